@@ -1,0 +1,38 @@
+# How everything is compiled: language, visibility, cache, sanitizers.
+set(FLAVOUR linux CACHE STRING "The preset's name: it prefixes the tests and names the folder in dist/")
+set(SANITIZER "" CACHE STRING "Empty, address or thread")
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    # juce_core uses __DATE__, which ccache would never reuse otherwise.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+
+if(SANITIZER)
+    add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=${SANITIZER})
+    add_compile_definitions(_GLIBCXX_ASSERTIONS)
+    add_link_options(-fsanitize=${SANITIZER})
+endif()
+
+# What our own code is held to; the libraries that are compiled along with it are not.
+add_library(own_code INTERFACE)
+target_include_directories(own_code INTERFACE ${PROJECT_SOURCE_DIR})
+target_compile_options(own_code INTERFACE -Wall -Wextra -Wpedantic -Wshadow=local -Woverloaded-virtual)
+if(SANITIZER STREQUAL "address")
+    set(undefined -fsanitize=undefined,float-cast-overflow -fno-sanitize=vptr -fno-sanitize-recover=all)
+    target_compile_options(own_code INTERFACE ${undefined})
+    add_link_options(${undefined})
+endif()
+
+if(WIN32 OR SANITIZER)
+    set(WITH_BENCHMARKS OFF)
+else()
+    set(WITH_BENCHMARKS ON)
+endif()

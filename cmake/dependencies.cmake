@@ -1,0 +1,47 @@
+# The libraries that we call: JUCE, FFTW, snappy and GoogleTest.
+find_package(Threads REQUIRED)
+
+# Linked statically: a host or another plug-in may hold the same library, and FFTW's planner is not
+# thread-safe.
+function(add_static_dependency name header)
+    find_library(${name}_ARCHIVE lib${name}.a REQUIRED)
+    find_path(${name}_HEADERS ${header} REQUIRED)
+    add_library(dependency::${name} STATIC IMPORTED)
+    set_target_properties(dependency::${name} PROPERTIES
+        IMPORTED_LOCATION ${${name}_ARCHIVE}
+        INTERFACE_INCLUDE_DIRECTORIES ${${name}_HEADERS})
+endfunction()
+add_static_dependency(fftw3 fftw3.h)
+add_static_dependency(snappy snappy.h)
+
+set(BUILD_GMOCK OFF)
+set(INSTALL_GTEST OFF)
+add_subdirectory(/usr/src/googletest googletest EXCLUDE_FROM_ALL SYSTEM)
+
+find_package(JUCE 7.0.5 CONFIG REQUIRED)
+find_package(PNG REQUIRED) # Debian's JUCE comes without its own copies of these two
+find_package(JPEG REQUIRED)
+
+# JUCE's modules, compiled once for the module, the host and the tests.
+add_library(juce_modules STATIC)
+target_link_libraries(juce_modules PRIVATE
+    juce::juce_audio_formats juce::juce_audio_processors juce::juce_dsp juce::juce_gui_basics
+    PNG::PNG JPEG::JPEG)
+target_compile_definitions(juce_modules
+    PUBLIC
+        JUCE_DISPLAY_SPLASH_SCREEN=0 # allowed under the GPL
+        JUCE_WEB_BROWSER=0
+        JUCE_USE_CURL=0
+        JUCE_USE_FLAC=0
+        JUCE_USE_OGGVORBIS=0
+        JUCE_USE_DIRECTWRITE=0       # JUCE has it for MSVC only
+        JUCE_USE_XSHM=0              # createSnapshotOfNativeWindow() fails with it
+        JUCE_PLUGINHOST_VST3=1       # for the host
+        JUCE_MODAL_LOOPS_PERMITTED=1 # the host and the tests run the message loop for a while
+    INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)
+target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
+target_compile_options(juce_modules PRIVATE -ffunction-sections)
+
+# By far the slowest file to compile, and none of it is signal processing. The name is for screen readers.
+set_source_files_properties(${JUCE_MODULES_DIR}/juce_gui_basics/juce_gui_basics.cpp PROPERTIES
+    COMPILE_OPTIONS -O1 COMPILE_DEFINITIONS JucePlugin_Name="${PROJECT_NAME}")

@@ -1,0 +1,50 @@
+# The kinds of target that a folder declares: its library, its tests and its benchmarks.
+
+# Adds a folder together with its mirrors in tests/ and bench/.
+function(add_subsystem folder)
+    set(mirrors ${folder} tests/${folder})
+    if(WITH_BENCHMARKS)
+        list(APPEND mirrors bench/${folder})
+    endif()
+    foreach(mirror IN LISTS mirrors)
+        if(EXISTS ${PROJECT_SOURCE_DIR}/${mirror}/CMakeLists.txt)
+            add_subdirectory(${mirror})
+        endif()
+    endforeach()
+endfunction()
+
+# add_subsystem_library(<name> SOURCES <files> CALLS <the libraries that it may call>)
+function(add_subsystem_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;CALLS")
+    add_library(${name} STATIC ${arg_SOURCES})
+    target_link_libraries(${name} PUBLIC ${arg_CALLS} PRIVATE own_code)
+endfunction()
+
+# add_test_program(<name> [THREADED] [DISPLAY] SOURCES <files> CALLS <libraries>)
+# It runs on Linux, under Wine and under the address sanitizer; a THREADED one also under the thread
+# sanitizer. DISPLAY gives it a virtual screen.
+function(add_test_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADED;DISPLAY" "" "SOURCES;CALLS")
+    add_executable(${name} ${arg_SOURCES})
+    target_link_libraries(${name} PRIVATE ${arg_CALLS} test_support own_code)
+
+    if(SANITIZER STREQUAL "thread" AND NOT arg_THREADED)
+        set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
+        return()
+    endif()
+
+    set(launcher ${CMAKE_CROSSCOMPILING_EMULATOR})
+    if(arg_DISPLAY)
+        list(PREPEND launcher ${PROJECT_SOURCE_DIR}/scripts/with-display)
+    endif()
+    add_test(NAME ${FLAVOUR}.${name} COMMAND ${launcher} $<TARGET_FILE:${name}> --gtest_brief=1)
+    set_tests_properties(${FLAVOUR}.${name} PROPERTIES TIMEOUT 900)
+endfunction()
+
+# add_benchmark_program(<name> SOURCES <files> CALLS <libraries>): bench/run finds it in benchmarks/.
+function(add_benchmark_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;CALLS")
+    add_executable(${name} ${arg_SOURCES})
+    target_link_libraries(${name} PRIVATE ${arg_CALLS} bench_support own_code)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/benchmarks)
+endfunction()

@@ -1,0 +1,19 @@
+// The engine's exception.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace vorlan
+{
+// Every engine failure that is not a plain false. Copying one never throws, so one that was made
+// beforehand can be thrown when memory has run out.
+class CoreAnsx : public std::runtime_error
+{
+public:
+    explicit CoreAnsx (std::string_view text = {}) : std::runtime_error (std::string (text)) {}
+
+    std::string_view message() const noexcept { return what(); }
+};
+} // namespace vorlan
