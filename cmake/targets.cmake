@@ -41,10 +41,13 @@ function(add_test_program name)
     set_tests_properties(${FLAVOUR}.${name} PROPERTIES TIMEOUT 900)
 endfunction()
 
+add_custom_target(all_benchmarks)
+
 # add_benchmark_program(<name> SOURCES <files> CALLS <libraries>): bench/run finds it in benchmarks/.
 function(add_benchmark_program name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;CALLS")
     add_executable(${name} ${arg_SOURCES})
     target_link_libraries(${name} PRIVATE ${arg_CALLS} bench_support own_code)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/benchmarks)
+    add_dependencies(all_benchmarks ${name})
 endfunction()

@@ -36,7 +36,8 @@ private:
     {
         const auto& parts = run.run_name;
         const auto name = parts.args.empty() ? parts.function_name : parts.function_name + "/" + parts.args;
-        const auto byWallClock = parts.time_type.ends_with ("real_time") || parts.time_type.ends_with ("manual_time");
+        const auto byWallClock =
+            parts.time_type.ends_with ("real_time") || parts.time_type.ends_with ("manual_time");
         const auto seconds = byWallClock ? run.real_accumulated_time : run.cpu_accumulated_time;
 
         keepLowest (name, seconds / double (run.iterations));

@@ -13,7 +13,8 @@ namespace bench
 // the lowest value counts, since a shared machine only ever adds time.
 struct Measurements
 {
-    // Seconds per iteration: of the wall clock when the benchmark asks for real or manual time, else of the CPU.
+    // Seconds per iteration: of the wall clock when the benchmark asks for real or manual time, else of the
+    // CPU.
     double seconds (const std::string& benchmark) const { return values.at (benchmark); }
 
     double counter (const std::string& benchmark, const std::string& name) const

@@ -5,26 +5,41 @@
 #include <cstdint>
 #include <cstdlib>
 #include <new>
-#include <pthread.h>
 
-namespace
-{
-// A thread-specific key, because MinGW's thread_local itself calls malloc on first use.
-pthread_key_t counterKey;
-const bool keyExists = pthread_key_create (&counterKey, nullptr) == 0;
+#ifdef _WIN32
+#include <windows.h>
 
-void countAllocation()
-{
-    if (keyExists)
-        pthread_setspecific (counterKey,
-                             reinterpret_cast<void*> (std::intptr_t (test::allocationsOfThisThread() + 1)));
-}
-} // namespace
+// A slot of the system's own, because MinGW's thread_local and its pthread keys both call malloc themselves.
+static const DWORD counterSlot = TlsAlloc();
+static const bool slotExists = counterSlot != TLS_OUT_OF_INDEXES; // false until the line above has run
 
 long test::allocationsOfThisThread()
 {
-    return long (reinterpret_cast<std::intptr_t> (pthread_getspecific (counterKey)));
+    return long (reinterpret_cast<std::intptr_t> (TlsGetValue (counterSlot)));
 }
+
+static void countAllocation()
+{
+    if (! slotExists)
+        return;
+
+    const auto lastError = GetLastError(); // TlsGetValue clears it
+    TlsSetValue (counterSlot, reinterpret_cast<void*> (std::intptr_t (test::allocationsOfThisThread() + 1)));
+    SetLastError (lastError);
+}
+#else
+static thread_local long allocations = 0;
+
+long test::allocationsOfThisThread()
+{
+    return allocations;
+}
+
+static void countAllocation()
+{
+    ++allocations;
+}
+#endif
 
 extern "C"
 {
