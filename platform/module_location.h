@@ -12,4 +12,11 @@ std::string moduleFolder();
 
 // The same for a given binary: "/a/X.vst3/Contents/x86_64-linux/X.so" and "/a/X.vst3" both give "/a/".
 std::string folderHoldingModule (std::string_view binaryPath);
+
+// The file or bundle itself, and its name without folder and extension.
+std::string modulePath();
+std::string moduleName();
+
+// The binary that holds this code.
+std::string runningBinaryPath();
 } // namespace platform

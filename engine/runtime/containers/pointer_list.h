@@ -1,0 +1,50 @@
+// A growable list of pointers to items that belong to somebody else.
+#pragma once
+
+#include "engine/runtime/memory/engine_allocator.h"
+
+#include <algorithm>
+#include <cstddef>
+
+namespace vorlan
+{
+// It keeps its room when items go, so refilling it allocates nothing. No lock.
+template <typename T>
+class PointerList
+{
+public:
+    int size() const noexcept { return int (items.size()); }
+    bool isEmpty() const noexcept { return items.empty(); }
+
+    // New slots are null.
+    void setCount (int count) { items.resize (std::size_t (std::max (count, 0))); }
+
+    void append (T* item) { items.push_back (item); }
+
+    // An index at which no item stands appends.
+    void insertAt (int index, T* item)
+    {
+        items.insert (holds (index) ? items.begin() + index : items.end(), item);
+    }
+
+    // An index at which no item stands changes nothing.
+    void removeAt (int index) noexcept
+    {
+        if (holds (index))
+            items.erase (items.begin() + index);
+    }
+
+    void clear() noexcept { items.clear(); }
+
+    T*& operator[] (int index) noexcept { return items[std::size_t (index)]; }
+    T* operator[] (int index) const noexcept { return items[std::size_t (index)]; }
+
+    auto begin() const noexcept { return items.begin(); }
+    auto end() const noexcept { return items.end(); }
+
+private:
+    bool holds (int index) const noexcept { return index >= 0 && index < size(); }
+
+    EngineVector<T*> items;
+};
+} // namespace vorlan

@@ -1,0 +1,19 @@
+// What each system contributes to files.cpp. Not for use outside this folder.
+#pragma once
+
+#include "platform/files.h"
+
+namespace platform::native
+{
+// The path under which the file is stored. As much of it as does not exist stays as given.
+std::string spellingOnDisk (std::string_view path);
+
+// In the file system's order, without "." and "..".
+std::vector<std::string> entriesOf (std::string_view folder, EntryKind kind);
+
+void createFolder (std::string_view path);
+
+// Writes a new temporary file through to the disk and renames it over the target, both spelt as on disk.
+// It leaves no temporary file behind.
+bool writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes);
+} // namespace platform::native

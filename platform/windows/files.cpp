@@ -1,0 +1,160 @@
+// Files on Windows, through the wide functions.
+#include "platform/files.h"
+
+#include "platform/native_files.h"
+#include "platform/windows/wide_text.h"
+
+#include <algorithm>
+#include <io.h>
+#include <windows.h>
+
+namespace platform
+{
+namespace
+{
+template <typename Visitor>
+void forEachFound (const std::wstring& pattern, Visitor&& visit)
+{
+    WIN32_FIND_DATAW entry;
+    const auto handle = FindFirstFileW (pattern.c_str(), &entry);
+    if (handle == INVALID_HANDLE_VALUE)
+        return;
+
+    const std::unique_ptr<void, decltype (&FindClose)> search (handle, FindClose);
+    do
+        visit (entry);
+    while (FindNextFileW (handle, &entry));
+}
+
+bool writeAll (HANDLE file, std::string_view bytes)
+{
+    constexpr std::size_t largestWrite = 1 << 24;
+    for (DWORD written = 0; ! bytes.empty(); bytes.remove_prefix (written))
+        if (! WriteFile (file, bytes.data(), DWORD (std::min (bytes.size(), largestWrite)), &written, nullptr)
+            || written == 0)
+            return false;
+    return true;
+}
+
+// Whoever has either file open for a moment, a reader of ours or a virus scanner, keeps it from being
+// renamed.
+bool renamePatiently (const std::wstring& from, const std::wstring& to)
+{
+    constexpr int attempts = 25;
+    constexpr DWORD pauseMilliseconds = 20;
+    for (int attempt = 1;
+         ! MoveFileExW (from.c_str(), to.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
+         ++attempt)
+    {
+        const auto error = GetLastError();
+        if (attempt == attempts || (error != ERROR_ACCESS_DENIED && error != ERROR_SHARING_VIOLATION))
+            return false;
+        Sleep (pauseMilliseconds);
+    }
+    return true;
+}
+
+bool hasAnyAttribute (const std::wstring& path, DWORD wanted)
+{
+    const auto attributes = GetFileAttributesW (path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && (attributes & wanted) != 0;
+}
+} // namespace
+
+File openFile (std::string_view path, std::string_view mode)
+{
+    if (path.empty()) // The C library takes that for a programming error.
+        return {};
+
+    const auto notInherited = toWide (mode) + L'N';
+    return File (_wfopen (toWidePath (path).c_str(), notInherited.c_str()));
+}
+
+bool seekFile (std::FILE* file, std::int64_t offset, int origin)
+{
+    return _fseeki64 (file, offset, origin) == 0;
+}
+
+std::int64_t tellFile (std::FILE* file)
+{
+    return _ftelli64 (file);
+}
+
+bool deleteFile (std::string_view path)
+{
+    return DeleteFileW (toWidePath (path).c_str());
+}
+
+std::optional<double> fileModificationTime (std::string_view path)
+{
+    const auto file = openFile (path, "rb");
+    if (file == nullptr)
+        return {};
+
+    FILETIME time;
+    if (! GetFileTime (reinterpret_cast<HANDLE> (_get_osfhandle (_fileno (file.get()))), nullptr, nullptr,
+                       &time))
+        return {};
+
+    constexpr std::int64_t stepsPerSecond = 10'000'000, secondsFrom1601To1970 = 11'644'473'600;
+    const auto steps = std::int64_t (time.dwHighDateTime) << 32 | time.dwLowDateTime;
+    return double (steps - secondsFrom1601To1970 * stepsPerSecond) / stepsPerSecond;
+}
+
+bool folderExists (std::string_view path)
+{
+    return hasAnyAttribute (toWidePath (path), FILE_ATTRIBUTE_DIRECTORY);
+}
+
+std::string native::spellingOnDisk (std::string_view path)
+{
+    // Only the last part matters: a rename changes no folder's name.
+    const auto wide = toWidePath (path);
+    const auto folder = wide.substr (0, wide.rfind (L'\\') + 1);
+    const bool hasWildcards = wide.find_first_of (L"*?<>\"", folder.size()) != wide.npos;
+
+    auto stored = wide;
+    if (! hasWildcards)
+        forEachFound (wide, [&] (const auto& entry) { stored = folder + entry.cFileName; });
+    return toUtf8 (stored);
+}
+
+std::vector<std::string> native::entriesOf (std::string_view folder, EntryKind kind)
+{
+    const auto wide = toWidePath (folder);
+    std::vector<std::string> names;
+    forEachFound (wide + (wide.ends_with (L'\\') ? L"*" : L"\\*"),
+                  [&] (const auto& entry)
+                  {
+                      const auto name = toUtf8 (entry.cFileName);
+                      const bool isFolder = (entry.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) != 0;
+                      if (isFolder == (kind == EntryKind::folder) && name != "." && name != "..")
+                          names.push_back (name);
+                  });
+    return names;
+}
+
+void native::createFolder (std::string_view path)
+{
+    CreateDirectoryW (toWidePath (path).c_str(), nullptr);
+}
+
+bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes)
+{
+    const auto from = toWidePath (temporary), to = toWidePath (target);
+    if (hasAnyAttribute (to, FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_READONLY))
+        return false;
+
+    const auto file =
+        CreateFileW (from.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return false;
+
+    const bool written = writeAll (file, bytes) && FlushFileBuffers (file);
+    if (CloseHandle (file) && written && renamePatiently (from, to))
+        return true;
+
+    DeleteFileW (from.c_str());
+    return false;
+}
+} // namespace platform
