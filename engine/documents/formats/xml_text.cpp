@@ -1,0 +1,105 @@
+// The XML-like text form.
+#include "engine/documents/formats/xml_text.h"
+
+#include "engine/documents/formats/level_reader.h"
+#include "engine/documents/formats/tag_reader.h"
+#include "engine/documents/keywords/constant_texts.h"
+#include "platform/ascii.h"
+
+namespace vorlan
+{
+namespace
+{
+constexpr TagSyntax kXmlSyntax { .tagStart = '<',
+                                 .tagEnd = '>',
+                                 .closing = '/',
+                                 .firstSkip = '?',
+                                 .secondSkip = '!',
+                                 .valuePrefix = texts::blank };
+
+class XmlWriter
+{
+public:
+    XmlWriter (bool isFormatted, bool isSpaced) : formatted (isFormatted), spaced (isSpaced) {}
+
+    // Returns whether one of them was a value.
+    bool writeChildren (const CoreNode& node, std::size_t depth)
+    {
+        const auto children = node.children();
+        auto isFirst = true, wroteValue = false;
+
+        for (std::size_t i = 0; i < children.size(); ++i)
+        {
+            if (isListHead (children, i))
+                continue;
+
+            if (const auto& child = *children[i]; child.isValue())
+            {
+                writeValue (platform::trimAscii (child.name()));
+                wroteValue = true;
+            }
+            else
+            {
+                if (isFirst)
+                    breakLine();
+                writeElement (child, depth);
+            }
+            isFirst = false;
+        }
+        return wroteValue;
+    }
+
+    std::string text;
+
+private:
+    void writeValue (std::string_view value)
+    {
+        if (! value.empty())
+            text.append (texts::blank).append (value).append (texts::blank);
+    }
+
+    void writeElement (const CoreNode& element, std::size_t depth)
+    {
+        indent (depth);
+        writeTag (texts::tagOpen, element);
+        if (spaced && depth == 0)
+            breakLine();
+
+        if (! writeChildren (element, depth + 1))
+            indent (depth);
+        writeTag (texts::closingTagOpen, element);
+        breakLine();
+    }
+
+    void writeTag (std::string_view start, const CoreNode& element)
+    {
+        text.append (start).append (element.name().view()).append (texts::tagClose);
+    }
+
+    void indent (std::size_t depth) { text.append (formatted ? 2 * depth : 0, ' '); }
+    void breakLine() { text += formatted ? "\r\n" : ""; }
+
+    const bool formatted, spaced;
+};
+} // namespace
+
+void readXmlText (std::string_view text, CoreNode& root)
+{
+    readTags (text, kXmlSyntax, texts::none, root);
+}
+
+CoreString writeXmlText (const CoreNode* node, bool formatted, bool spaced)
+{
+    if (node == nullptr)
+        return texts::none;
+
+    XmlWriter writer (formatted, spaced);
+    orOutOfMemory ([&] { writer.writeChildren (*node, 0); });
+    return writer.text;
+}
+
+std::string stripXmlComments (std::string_view text)
+{
+    return withoutComments (text, texts::commentOpen, texts::commentClose);
+}
+} // namespace vorlan

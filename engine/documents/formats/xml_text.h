@@ -1,0 +1,19 @@
+// The XML-like text form: elements and text, without attributes, entities or self-closing tags.
+#pragma once
+
+#include "engine/documents/keyword_tree.h"
+
+#include <string>
+
+namespace vorlan
+{
+// Appends the text's elements to the root. A closing tag too many or too deep a nesting throws CoreAnsx.
+void readXmlText (std::string_view text, CoreNode& root);
+
+// The node's children, never the node itself; "0" for no node. Nothing is escaped, so a value that holds "<"
+// can't be read back. Spaced adds a line break behind each formatted top-level opening tag.
+CoreString writeXmlText (const CoreNode* node, bool formatted = false, bool spaced = false);
+
+// A comment that never ends stays, with all that follows it.
+std::string stripXmlComments (std::string_view text);
+} // namespace vorlan
