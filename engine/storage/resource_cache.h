@@ -1,0 +1,63 @@
+// Kernel pairs that several users share by name.
+#pragma once
+
+#include "engine/runtime/containers/counted_handle.h"
+#include "engine/runtime/memory/memory_pool.h"
+#include "engine/runtime/text/engine_string.h"
+
+#include <array>
+#include <mutex>
+
+namespace vorlan
+{
+// Only for kernels that nobody writes to. Programs normalise, stretch and trim theirs in place, which is why
+// the engine hands them no cache. Any thread but the audio thread may call it.
+class ResourceCache
+{
+public:
+    using ResourceId = std::int32_t;
+    static constexpr ResourceId kNoResource = -1;
+
+    using FreeRoutine = void (*) (void* context, CorePool& pool, double* samples);
+    using Parameters = std::array<std::int32_t, 4>; // the second is the sample rate
+
+    explicit ResourceCache (CoreRef<CorePool> kernelPool) : pool (std::move (kernelPool)) {}
+
+    // Frees what is still held.
+    ~ResourceCache();
+
+    // Takes over the pair. When it already has one of that name and those parameters, it frees the caller's
+    // and hands that one out instead. A pair called "NULL" stays the caller's own, and gets kNoResource.
+    ResourceId acquire (FreeRoutine free, void* context, double*& left, double*& right, std::string_view name,
+                        const Parameters& parameters);
+
+    // The last user's release frees the pair, and so does a forced one. An id that is no longer held is
+    // ignored.
+    void release (ResourceId id, bool force = false);
+
+private:
+    struct Pair
+    {
+        FreeRoutine free = nullptr;
+        void* context = nullptr;
+        double *left = nullptr, *right = nullptr;
+    };
+
+    struct Resource
+    {
+        ResourceId id;
+        CoreString name;
+        Parameters parameters;
+        Pair pair;
+        int users;
+    };
+
+    void freePair (const Pair& pair, const Pair& toKeep) const;
+
+    const CoreRef<CorePool> pool;
+
+    std::mutex guard;
+    EngineVector<Resource> resources;
+    ResourceId nextId = 0;
+};
+} // namespace vorlan
