@@ -1,0 +1,52 @@
+// A stereo peak limiter with instant attack and exponential release.
+#pragma once
+
+#include "bridges/effects/oversampling_filter.h"
+#include "bridges/effects/stereo_channels.h"
+
+namespace bridges
+{
+// The defaults hold until the first tuning.
+struct LimiterSettings
+{
+    double thresholdDb = 0;
+    double link = 1; // 0: each channel follows its own peaks; 1: both follow the higher one
+    double inputGainDb = 0;
+    double releaseMilliseconds = 50; // in which the gain makes up all but 1 / e of its way
+};
+
+// Only construction and destruction touch the heap. One thread at a time.
+class Limiter
+{
+public:
+    // With a factor other than 1 it also sees the peaks between samples: that delays the audio, unfiltered.
+    Limiter (int sampleRate, int factor);
+
+    int latency() const { return delay; }
+
+    void tune (const LimiterSettings&);
+
+    // Of the channel that is reduced more, without the input gain.
+    double gainDb() const;
+
+    // Blocks may have any length.
+    void process (StereoChannels, int count);
+
+private:
+    struct Channel
+    {
+        OversamplingFilter::History history {}; // also the audio's delay line
+        OversamplingFilter::History peaks {};   // of the raised signal, one for each base sample
+        double gain = 1;
+    };
+
+    // Exchanges the sample for the one that is due now, and returns the peak that this one answers for.
+    double delayAndMeasure (Channel&, double& sample);
+
+    int sampleRate, delay;
+    OversamplingFilter filter;
+    std::vector<double> raised;
+    std::array<Channel, 2> channels;
+    double threshold = 1, link = 1, inputGain = 1, releaseFactor = 0;
+};
+} // namespace bridges

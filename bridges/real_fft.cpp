@@ -1,0 +1,84 @@
+// The Fourier transform of real samples, in double precision: FFTW, and the plans that it needs.
+#include "bridges/real_fft.h"
+
+#include <fftw3.h>
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <type_traits>
+
+namespace bridges
+{
+namespace
+{
+using Plan = std::unique_ptr<std::remove_pointer_t<fftw_plan>, decltype (&fftw_destroy_plan)>;
+using Array = std::unique_ptr<double, decltype (&fftw_free)>;
+
+// Measuring would stop the first load for a second and gain little. A plan with buffers would take them
+// from the heap at every transform.
+constexpr unsigned kPlannerFlags = FFTW_ESTIMATE | FFTW_NO_BUFFERING;
+
+fftw_complex* asBins (double* spectrum)
+{
+    return reinterpret_cast<fftw_complex*> (spectrum);
+}
+} // namespace
+
+struct RealFft::Plans
+{
+    explicit Plans (int transformSize) : size (transformSize)
+    {
+        // The planner looks only at how these two are aligned.
+        const Array samples (fftw_alloc_real (size), fftw_free),
+            spectrum (fftw_alloc_real (size + 2), fftw_free);
+        if (samples == nullptr || spectrum == nullptr)
+            throw std::bad_alloc();
+
+        forward.reset (fftw_plan_dft_r2c_1d (size, samples.get(), asBins (spectrum.get()), kPlannerFlags));
+        inverse.reset (fftw_plan_dft_c2r_1d (size, asBins (spectrum.get()), samples.get(), kPlannerFlags));
+    }
+
+    int size;
+    Plan forward { nullptr, fftw_destroy_plan }, inverse { nullptr, fftw_destroy_plan };
+};
+
+const RealFft::Plans& RealFft::plansFor (int size)
+{
+    // It goes when the module is unloaded, and takes the planner's own memory along.
+    struct Table
+    {
+        ~Table()
+        {
+            bySize.clear();
+            fftw_cleanup();
+        }
+
+        std::mutex plannerMutex;
+        std::map<int, Plans> bySize;
+    };
+
+    static Table table;
+    const std::scoped_lock lock (table.plannerMutex);
+    return table.bySize.try_emplace (size, size).first->second;
+}
+
+RealFft::RealFft (int size) : plans (&plansFor (size)) {}
+
+int RealFft::size() const
+{
+    return plans->size;
+}
+
+void RealFft::forward (const double* samples, double* spectrum) const
+{
+    // Out of place, FFTW leaves the samples as they are.
+    fftw_execute_dft_r2c (plans->forward.get(), const_cast<double*> (samples), asBins (spectrum));
+}
+
+void RealFft::inverse (double* spectrum, double* samples) const
+{
+    fftw_execute_dft_c2r (plans->inverse.get(), asBins (spectrum), samples);
+}
+} // namespace bridges

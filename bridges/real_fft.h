@@ -1,0 +1,30 @@
+// The Fourier transform of real samples, in double precision.
+#pragma once
+
+namespace bridges
+{
+// Construction may plan and wait for other threads that do: not for the audio thread. The transforms allocate
+// nothing and may run on any number of threads at once.
+//
+// A spectrum is size / 2 + 1 pairs of real and imaginary part: size + 2 doubles. Both arrays start on a
+// multiple of 16 bytes and do not overlap. Neither direction scales, so a round trip multiplies by size.
+class RealFft
+{
+public:
+    // size is a power of two, at least 2.
+    explicit RealFft (int size);
+
+    int size() const;
+
+    void forward (const double* samples, double* spectrum) const;
+
+    // Uses the spectrum up.
+    void inverse (double* spectrum, double* samples) const;
+
+private:
+    struct Plans;
+    static const Plans& plansFor (int size);
+
+    const Plans* plans;
+};
+} // namespace bridges

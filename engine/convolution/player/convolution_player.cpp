@@ -1,0 +1,293 @@
+// The player of one processing unit.
+#include "engine/convolution/player/convolution_player.h"
+
+#include "engine/runtime/log/engine_log.h"
+
+#include <bit>
+#include <new>
+#include <utility>
+
+namespace vorlan
+{
+namespace
+{
+template <typename Action>
+bool findsMemory (Action action)
+{
+    try
+    {
+        action();
+        return true;
+    }
+    catch (const CoreAnsx&)
+    {
+        return false;
+    }
+    catch (const std::bad_alloc&)
+    {
+        return false;
+    }
+}
+
+int blockLengthFor (int dspBlockLength, const UnitSettings& settings)
+{
+    const auto length = std::min (dspBlockLength, kLongestBlock);
+    return settings.partitioned && settings.hostBlock > 0 ? std::min (length, settings.hostBlock) : length;
+}
+
+void deliver (OutputMode mode, const double* result, double* output, int count)
+{
+    if (mode == OutputMode::write)
+        std::copy_n (result, count, output);
+    else
+        std::transform (result, result + count, output, output, std::plus());
+}
+} // namespace
+
+ConvolutionPlayer::ConvolutionPlayer (CoreRef<CorePool> pool, CoreString name, CoreRef<GpuBridge> bridge,
+                                      CoreRef<SyncBusBank> bank, CoreRef<UnitBuffer> buffer,
+                                      bridges::InstructionSet instructionSet)
+    : setup { .pool = std::move (pool), .instructionSet = instructionSet }, playerName (std::move (name)),
+      gpuBridge (std::move (bridge)), syncBank (std::move (bank)), unitBuffer (std::move (buffer))
+{
+}
+
+int ConvolutionPlayer::selectAlgorithm (int level, const UnitSizes& newSizes, const UnitSettings& settings)
+{
+    table.selected = std::int16_t (resolveLevel (level));
+    secondLengthSet = table.selectedEntry()->marked;
+
+    if (newSizes.dspBlockLength > 0)
+        samplesPerBlock = blockLengthFor (newSizes.dspBlockLength, settings);
+
+    if (newSizes.block <= 0)
+        return -1;
+
+    close();
+    sizes = newSizes;
+    installed = table.selected == AlgorithmTable::kNotLoaded ? Installed::silence : Installed::convolver;
+    setup.blockLength = int (std::bit_floor (unsigned (std::max (samplesPerBlock, kShortestBlock))));
+    return samplesPerBlock;
+}
+
+int ConvolutionPlayer::resolveLevel (int level) const
+{
+    if (level <= 0 || level >= AlgorithmTable::kSize)
+        return AlgorithmTable::kFallback;
+    if (table.isAvailable (level))
+        return level;
+    return table.isAvailable (defaultIndex) ? defaultIndex : AlgorithmTable::kFallback;
+}
+
+bool ConvolutionPlayer::isAlgorithmAvailable (int index, bool) const
+{
+    return table.isAvailable (index);
+}
+
+std::string_view ConvolutionPlayer::algorithmName() const
+{
+    const auto* entry = table.selectedEntry();
+    return entry != nullptr ? entry->name : std::string_view();
+}
+
+bool ConvolutionPlayer::prepare()
+{
+    engineLog ({ "player ", playerName, " ", algorithmName() }, 0, 5);
+    return findsMemory (
+        [this]
+        {
+            for (auto& buffer : sampleBuffers)
+                buffer = SampleArray (setup.pool, kLongestBlock);
+
+            // A unit without a node is played with no reinitAlgorithm before it.
+            if (! node.isSet())
+                makeConvolver();
+        });
+}
+
+bool ConvolutionPlayer::reinitAlgorithm()
+{
+    if (sharedPointer == nullptr)
+        sharedPointer = this;
+
+    initialised = true;
+    if (! findsMemory ([this] { makeConvolver(); }))
+        return false;
+
+    // A program that stands still may never mix again.
+    if (convolver && node.isSet())
+        if (const auto& latest = node->sets[std::size_t (node->currentSet)]; latest.isMixed)
+            convolver->setKernels (asInput (latest.kernels), node->currentLength);
+    return true;
+}
+
+int ConvolutionPlayer::lengthWithoutNode() const
+{
+    return secondLengthSet ? sizes.secondLength : sizes.firstLength;
+}
+
+void ConvolutionPlayer::makeConvolver()
+{
+    close();
+    const auto capacity = node.isSet() ? node->workLength : lengthWithoutNode();
+    if (installed == Installed::convolver && capacity > 0)
+        convolver.emplace (setup, monoMode ? 1 : 2, capacity, unitBuffer);
+}
+
+void ConvolutionPlayer::close()
+{
+    convolver.reset();
+    takenWriteCount.reset();
+    takenKernels = {};
+    smoothWeights = {};
+}
+
+void ConvolutionPlayer::free()
+{
+    if (std::exchange (initialised, false))
+        close();
+}
+
+void ConvolutionPlayer::clear()
+{
+    for (auto& buffer : sampleBuffers)
+        buffer.zero();
+    if (convolver)
+        convolver->zeroSignal();
+}
+
+void ConvolutionPlayer::uninstall()
+{
+    close();
+    installed = Installed::nothing;
+    secondLengthSet = false;
+}
+
+void ConvolutionPlayer::freeBuffers()
+{
+    sampleBuffers = {};
+}
+
+void ConvolutionPlayer::processBlock (const UnitCall& call)
+{
+    play (OutputMode::write, call, call.input);
+}
+
+void ConvolutionPlayer::processChainStep (bool first, const UnitCall& call, OutputPair chain)
+{
+    stepChain (first, call, chain);
+    play (first ? OutputMode::write : OutputMode::add, call, asInput (chain));
+}
+
+void ConvolutionPlayer::processUnitStep (bool first, bool final, const UnitCall& call, OutputPair chain)
+{
+    if (final)
+        play (OutputMode::add, call, call.input);
+    else
+        processChainStep (first, call, chain);
+}
+
+void ConvolutionPlayer::processBlockCrossfade (OutputMode mode, const UnitCall& call,
+                                               const SmoothTables& tables)
+{
+    const auto own = mode == OutputMode::write ? tables.previous : tables.current;
+    const auto other = mode == OutputMode::write ? tables.current : tables.previous;
+    if (own.empty() || other.empty() || ! canPlay (call))
+    {
+        play (mode, call, call.input);
+        return;
+    }
+
+    // The swap comes first: it makes room for the kernels that this flip has mixed.
+    if (smoothWeights.follow (own, other, tables.snapshot))
+        convolver->swapIfReady();
+    takeKernels (call, Handover::onRequest);
+    playThroughBuffers (mode, call, call.input, &smoothWeights);
+}
+
+void ConvolutionPlayer::processBlockPartitioned (OutputMode mode, const UnitCall& call,
+                                                 const SmoothTables& tables, OutputPair chain)
+{
+    if (mode == OutputMode::write)
+        stepChain (true, call, chain);
+    processBlockCrossfade (mode, call, tables);
+}
+
+void ConvolutionPlayer::stepChain (bool first, const UnitCall& call, OutputPair chain) const
+{
+    if (installed == Installed::nothing)
+        return;
+
+    for (std::size_t side = 0; side < chain.size(); ++side)
+    {
+        const auto input = std::span (call.input[side], std::size_t (countOf (call)));
+        if (first)
+            std::ranges::copy (input, chain[side]);
+        else
+            std::transform (input.begin(), input.end(), chain[side], chain[side], std::multiplies());
+    }
+}
+
+bool ConvolutionPlayer::canPlay (const UnitCall& call) const
+{
+    return convolver && sampleBuffers.back().size() > 0 && (node.isSet() || call.kernels[0] != nullptr);
+}
+
+void ConvolutionPlayer::takeKernels (const UnitCall& call, Handover handover)
+{
+    // SMOOTH may be switched off in the middle of a change, and no flip would ever end that one.
+    convolver->setHandover (handover);
+    if (convolver->isChanging())
+        return;
+
+    if (! node.isSet())
+    {
+        if (std::exchange (takenKernels, call.kernels) != call.kernels)
+            convolver->offerKernels (call.kernels, lengthWithoutNode(), countOf (call));
+        return;
+    }
+
+    const auto playsSecondSet = call.kernels[0] != nullptr && call.kernels[0] == node->sets[1].kernels[0];
+    auto& set = node->sets[playsSecondSet ? 1 : 0];
+    if (! set.dirty)
+        return;
+
+    // The tick sets the mark whether or not it has changed anything.
+    set.dirty = false;
+    if (set.isMixed && std::exchange (takenWriteCount, node->writeCount) != node->writeCount)
+        convolver->offerKernels (asInput (set.kernels), node->currentLength, countOf (call));
+}
+
+void ConvolutionPlayer::play (OutputMode mode, const UnitCall& call, const InputPair& signal)
+{
+    if (! canPlay (call))
+    {
+        if (mode == OutputMode::write)
+            for (auto* side : call.output)
+                std::fill_n (side, countOf (call), 0.0);
+        return;
+    }
+
+    takeKernels (call, Handover::fade);
+    if (mode == OutputMode::write)
+        convolver->process (signal, call.output, countOf (call));
+    else
+        playThroughBuffers (mode, call, signal, nullptr);
+}
+
+void ConvolutionPlayer::playThroughBuffers (OutputMode mode, const UnitCall& call, InputPair signal,
+                                            SmoothWeights* weighting)
+{
+    const OutputPair results { sampleBuffers[0].data(), sampleBuffers[1].data() };
+    for (int done = 0, length = 0; done < countOf (call); done += length)
+    {
+        length = std::min (countOf (call) - done, convolver->samplesLeftInBlock());
+        convolver->process (advanced (signal, done), results, length);
+        if (weighting != nullptr)
+            weighting->apply (results, length);
+
+        for (std::size_t side = 0; side < results.size(); ++side)
+            deliver (mode, results[side], call.output[side] + done, length);
+    }
+}
+} // namespace vorlan

@@ -1,0 +1,76 @@
+// The convolvers of a unit's two channels, which change their kernels in shares and at the same moment.
+#pragma once
+
+#include "engine/convolution/player/channel_pair.h"
+#include "engine/convolution/player/kernel_fade.h"
+#include "engine/convolution/scheme/convolver.h"
+
+namespace vorlan
+{
+// How kernels that are ready take over.
+enum class Handover
+{
+    fade,     // by themselves, along the unit's fade curve
+    onRequest // at the next swapIfReady
+};
+
+// Only the constructor allocates. With one channel it plays the left one, and copies the result to the right.
+class StereoConvolver
+{
+public:
+    StereoConvolver (const ConvolverSetup&, int channelCount, int capacity, CoreRef<UnitBuffer>);
+
+    // At once, however long it takes. Not while a change is under way.
+    void setKernels (InputPair kernels, int length);
+
+    // Copies the kernels and begins a change, unless they are the ones that it has. Not during a change.
+    // The very first are there at once when they fit the share of a block, or of this call if that is longer.
+    void offerKernels (InputPair kernels, int length, int callLength);
+
+    // It holds for a change that is under way, too.
+    void setHandover (Handover wanted) { handover = wanted; }
+
+    bool isChanging() const { return phase != Phase::steady; }
+    void swapIfReady();
+
+    // Does the call's share of a change, too.
+    void process (const InputPair& input, const OutputPair& output, int count)
+    {
+        if (count != 1 || isChanging())
+            return processSamples (input, output, count);
+
+        const auto left = channels.front().processSample (*input[0]);
+        *output[1] = channels.size() == 1 ? left : channels.back().processSample (*input[1]);
+        *output[0] = left;
+    }
+
+    int samplesLeftInBlock() const { return channels.front().samplesLeftInBlock(); }
+    void zeroSignal();
+
+private:
+    enum class Phase
+    {
+        steady,
+        preparing,
+        waiting,
+        fading
+    };
+
+    double shareOf (int samples) const;
+    void processSamples (const InputPair&, const OutputPair&, int count);
+    void prepareShare (int samples);
+    int processFade (InputPair, OutputPair, int count);
+    void finishChange();
+
+    CoreRef<UnitBuffer> settings;
+    int blockLength;
+    std::vector<Convolver> channels;
+    SampleArray newOutput, oldWeights;
+
+    bool hasHadKernels = false;
+    Phase phase = Phase::steady;
+    Handover handover = Handover::fade;
+    double allowance = 0; // in taps; a step that overdraws it is paid off by the calls that follow
+    KernelFade fade;
+};
+} // namespace vorlan

@@ -1,0 +1,35 @@
+// A processing unit's settings for fading between kernels, and the curve that follows from them.
+#include "engine/convolution/player/unit_buffer.h"
+
+#include "engine/runtime/numbers/curves.h"
+
+namespace vorlan
+{
+void UnitBuffer::setDebug (std::string_view path, int channel)
+{
+    const CoreLock::Hold hold (lock);
+    debugPath = path;
+    channelToDebug = channel;
+}
+
+void UnitBuffer::setCrossfade (int microseconds, int curveType)
+{
+    const CoreLock::Hold hold (lock);
+    crossfade = microseconds;
+    crossfadeSmoothing = curveType;
+    remakeCurve();
+}
+
+void UnitBuffer::setSampleRate (int hertz)
+{
+    const CoreLock::Hold hold (lock);
+    rate = hertz;
+    remakeCurve();
+}
+
+void UnitBuffer::remakeCurve()
+{
+    samples = SampleArray (pool, std::int64_t (std::max (crossfade, 0)) * sampleRate() / 1'000'000);
+    makeFadeCurve (samples.all(), crossfadeSmoothing);
+}
+} // namespace vorlan

@@ -1,0 +1,28 @@
+// The thread count and the floating-point modes.
+#include "bridges/processor_state.h"
+
+#include <gtest/gtest.h>
+
+TEST (ProcessorState, keepsAThreadCountOfAtLeastOne)
+{
+    bridges::astnt (4);
+    EXPECT_EQ (bridges::agtnt(), 4);
+    bridges::astnt (0);
+    EXPECT_EQ (bridges::agtnt(), 1);
+}
+
+TEST (ProcessorState, setsEachDenormalModeAndLeavesTheRoundingAlone)
+{
+    constexpr unsigned towardZero = 0x7F80;
+    const auto saved = _mm_getcsr();
+
+    _mm_setcsr (towardZero);
+    bridges::asftz (true);
+    const auto withFlush = _mm_getcsr();
+    bridges::asdaz (true);
+    const auto withBoth = _mm_getcsr();
+    _mm_setcsr (saved);
+
+    EXPECT_EQ (withFlush, 0xFF80u);
+    EXPECT_EQ (withBoth, 0xFFC0u);
+}
