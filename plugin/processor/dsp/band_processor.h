@@ -1,0 +1,82 @@
+// What one frequency band goes through: spread, gain, width, depth and the phase limiter.
+#pragma once
+
+#include "plugin/processor/dsp/phase_limiter.h"
+#include "plugin/processor/dsp/smoothed_gain.h"
+
+#include <array>
+#include <atomic>
+
+namespace orvanthelium
+{
+// One block's settings, with the parameters' units and defaults.
+struct BandSettings
+{
+    bool powerOn = true;
+    bool bypass = false;
+    bool truePhase = false; // the mid is not delayed, so the side lags behind it
+
+    float spreadMilliseconds = 0;
+    float dryWetSpreadPercent = 100;
+    bool mode1 = false, mode2 = true, mode3 = false;
+
+    bool gainOn = false;
+    float gainDb = 0;
+
+    float widthPercent = 100;
+    bool multiply = false;
+    float depthPercent = 0;
+
+    bool limit = false;
+    float correlationTarget = 50;
+    bool modeS = true, modeC = false;
+};
+
+// In samples: the 5 ms by which a band delays its signal.
+int bandLatency (double sampleRate);
+
+// The audio thread updates and processes; any thread may read the three published values.
+class BandProcessor
+{
+public:
+    // Also ends the gain's ramp at its target.
+    void prepare (double sampleRate, int maximumBlockSize);
+
+    // Once per block, also for a band that is not in use.
+    void updateParameters (const BandSettings& newSettings);
+
+    // Puts the gain at the value of the latest settings.
+    void finishGainRamp();
+
+    // In place; the block is no longer than the prepared size.
+    template <typename Sample>
+    void process (StereoBlock<Sample> band);
+
+    std::atomic<float> sideLevelInDb { -60 }, sideLevelOutDb { -60 }, correlation { 0 };
+
+private:
+    template <typename Sample>
+    struct Path
+    {
+        SmoothedGain<Sample> gain { 1 }; // from the level that the band has until the gain is switched on
+        std::array<std::vector<Sample>, 4> scratch;
+    };
+
+    template <typename Sample>
+    std::array<std::span<Sample>, 4> scratchFor (StereoBlock<Sample> band);
+
+    template <typename Sample>
+    void applySpread (StereoBlock<Sample> band);
+    template <typename Sample>
+    void applyDepth (StereoBlock<Sample> band);
+    template <typename Sample>
+    void applyLimiterStage (StereoBlock<Sample> band);
+
+    double sampleRate = 0;
+    BandSettings settings;
+    PhaseLimiter limiter;
+    PerPrecision<Path> paths;
+    SampleDelay spreadDelayA, spreadDelayB, spreadDelayC, spreadDelayD;
+    SampleDelay midDelay, sideDelay, depthDelayL, depthDelayR;
+};
+} // namespace orvanthelium

@@ -1,0 +1,100 @@
+// The crossovers: they split a stereo block into one to four frequency bands.
+#pragma once
+
+#include "plugin/processor/dsp/crossover_constraints.h"
+#include "plugin/processor/dsp/fir_lowpass.h"
+#include "plugin/processor/dsp/linkwitz_riley.h"
+#include "plugin/processor/dsp/sample_delay.h"
+
+namespace orvanthelium
+{
+inline constexpr int kMaximumBands = 4;
+
+struct SplitSettings
+{
+    int bandCount = 3; // 1 to kMaximumBands
+    CrossoverFrequencies frequencies { 200, 1000, 10000 };
+    bool linearPhase = false;
+};
+
+// Views of the splitter's own buffers, good until it splits again.
+template <typename Sample>
+struct SplitBands
+{
+    // From the lowest up; those beyond the band count are empty. A single band is the input block itself.
+    std::array<StereoBlock<Sample>, kMaximumBands> bands;
+
+    // The bands added up as they were split, for the level meter. Work on the bands leaves it alone.
+    StereoBlock<Sample> sum;
+};
+
+// In samples: 720, 848 or 912 for two, three or four linear-phase bands, else 0.
+int splitLatency (int bandCount, bool linearPhase);
+
+// Filters and delays keep their contents through changes of band count and mode.
+class BandSplitter
+{
+public:
+    void prepare (double sampleRate, int maximumBlockSize,
+                  bridges::InstructionSet instructions = bridges::bestInstructionSet());
+
+    // The input is only read, and is no longer than the prepared size.
+    template <typename Sample>
+    SplitBands<Sample> splitIntoBands (StereoBlock<Sample> input, const SplitSettings& settings);
+
+private:
+    static constexpr int crossoverCount = kMaximumBands - 1;
+
+    template <typename Sample>
+    using Bands = std::span<const StereoBlock<Sample>>;
+
+    struct LinkwitzRileyTree
+    {
+        template <std::size_t bandCount>
+        std::array<Frame, bandCount> process (Frame input);
+
+        std::array<LinkwitzRileyCrossover, crossoverCount> crossovers;
+        ButterworthSection allpassLower, allpassUpper;
+    };
+
+    struct StereoDelay
+    {
+        void prepare (int maximumDelay)
+        {
+            left.prepare (maximumDelay);
+            right.prepare (maximumDelay);
+        }
+
+        template <typename Sample>
+        void process (StereoBlock<Sample> input, StereoBlock<Sample> output, int delay)
+        {
+            left.process (input.left, output.left, delay);
+            right.process (input.right, output.right, delay);
+        }
+
+        SampleDelay left, right;
+    };
+
+    template <typename Sample>
+    struct Path
+    {
+        std::array<StereoBuffer<Sample>, kMaximumBands> bands;
+        StereoBuffer<Sample> sum;
+        std::array<FirLowpass<Sample>, crossoverCount> lowpasses;
+    };
+
+    template <std::size_t bandCount, typename Sample>
+    void splitLinkwitzRiley (StereoBlock<Sample> input, Bands<Sample> bands,
+                             const CrossoverFrequencies& cutoffs);
+
+    template <typename Sample>
+    void splitLinearPhase (StereoBlock<Sample> input, Bands<Sample> bands,
+                           const CrossoverFrequencies& cutoffs);
+
+    double sampleRate = 0;
+    LinkwitzRileyTree tree;
+    std::array<StereoDelay, crossoverCount> complementDelays;
+    std::array<StereoDelay, crossoverCount - 1> alignmentDelays;
+    PerPrecision<Path> paths;
+};
+} // namespace orvanthelium

@@ -1,0 +1,140 @@
+// A linear-phase low-pass for a stereo signal: a sinc under a Hamming window, convolved in the time domain.
+#include "plugin/processor/dsp/fir_lowpass.h"
+
+#include <juce_dsp/juce_dsp.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace orvanthelium
+{
+namespace
+{
+// How many samples are filtered between two moves of the history: a multiple of every group below.
+constexpr std::size_t longestRun = 512;
+
+// Each lane of each register sums one output sample, tap by tap, so the result depends neither on the
+// registers' width nor on how the signal is cut into blocks. Whole groups of outputs are computed: both
+// `input` and `sums` need room up to the next multiple, and `input` has its history before it.
+template <std::size_t registerBytes, typename Sample>
+[[gnu::always_inline]] inline void convolve (std::span<const Sample> taps, const Sample* input, Sample* sums,
+                                             std::size_t count)
+{
+    typedef Sample Register
+        [[gnu::vector_size (registerBytes), gnu::aligned (sizeof (Sample)), gnu::may_alias]];
+    constexpr std::size_t lanes = registerBytes / sizeof (Sample);
+    constexpr std::size_t registers = 8; // enough independent sums to hide an addition's latency
+    static_assert (longestRun % (lanes * registers) == 0);
+
+    for (std::size_t start = 0; start < count; start += lanes * registers)
+    {
+        Register group[registers] {};
+        auto* samples = input + start + 1;
+
+        for (const auto tap : taps)
+        {
+            --samples;
+#pragma GCC unroll 8
+            for (std::size_t r = 0; r < registers; ++r)
+                group[r] += tap * *reinterpret_cast<const Register*> (samples + r * lanes);
+        }
+
+#pragma GCC unroll 8
+        for (std::size_t r = 0; r < registers; ++r)
+            *reinterpret_cast<Register*> (sums + start + r * lanes) = group[r];
+    }
+}
+
+template <typename Sample>
+[[gnu::target ("avx2,fma")]] void convolveWithAvx2 (std::span<const Sample> taps, const Sample* input,
+                                                    Sample* sums, std::size_t count)
+{
+    convolve<32> (taps, input, sums, count);
+}
+
+// The formula of juce::dsp::FilterDesign, whose own function allocates. For an odd order it puts the peak
+// value at the tap before the centre, which makes that filter very slightly lopsided.
+template <typename Sample>
+void writeWindowedSinc (std::span<Sample> taps, std::span<const Sample> window, double cutoffOverRate)
+{
+    const auto order = taps.size() - 1;
+
+    for (std::size_t i = 0; i <= order; ++i)
+    {
+        const auto angle = std::numbers::pi * (double (i) - 0.5 * double (order));
+        const auto sinc = i == order / 2 ? 2 * cutoffOverRate : std::sin (2 * angle * cutoffOverRate) / angle;
+        taps[i] = Sample (sinc) * window[i];
+    }
+}
+} // namespace
+
+template <typename Sample>
+void FirLowpass<Sample>::prepare (double newSampleRate, int maximumOrder,
+                                  bridges::InstructionSet newInstructions)
+{
+    sampleRate = newSampleRate;
+    instructions = newInstructions;
+
+    taps.clear();
+    taps.reserve (std::size_t (maximumOrder) + 1);
+    window.resize (std::size_t (maximumOrder) + 1);
+    sums.resize (longestRun);
+    for (auto& history : histories)
+        history.assign (std::size_t (maximumOrder) + longestRun, 0);
+}
+
+template <typename Sample>
+void FirLowpass<Sample>::design (float cutoffHz, int order)
+{
+    using Window = juce::dsp::WindowingFunction<Sample>;
+    const auto tapCount = std::size_t (order) + 1;
+
+    if (tapCount != taps.size())
+    {
+        taps.resize (tapCount); // within what prepare has reserved
+        Window::fillWindowingTables (window.data(), tapCount, Window::hamming, false);
+        for (auto& history : histories)
+            std::ranges::fill (history, Sample (0));
+    }
+    else if (cutoffHz == designedCutoffHz)
+    {
+        return;
+    }
+
+    designedCutoffHz = cutoffHz;
+    writeWindowedSinc<Sample> (taps, window, cutoffHz / sampleRate);
+}
+
+template <typename Sample>
+void FirLowpass<Sample>::process (StereoBlock<Sample> input, StereoBlock<Sample> output)
+{
+    filter (histories[0], input.left, output.left);
+    filter (histories[1], input.right, output.right);
+}
+
+template <typename Sample>
+void FirLowpass<Sample>::filter (std::vector<Sample>& history, std::span<const Sample> input,
+                                 std::span<Sample> output)
+{
+    const auto order = taps.size() - 1;
+    auto* const run = history.data() + order;
+
+    for (std::size_t done = 0; done < input.size(); done += longestRun)
+    {
+        const auto count = std::min (longestRun, input.size() - done);
+        std::copy_n (&input[done], count, run);
+
+        if (instructions == bridges::InstructionSet::avx2)
+            convolveWithAvx2<Sample> (taps, run, sums.data(), count);
+        else
+            convolve<16, Sample> (taps, run, sums.data(), count);
+
+        std::copy_n (sums.data(), count, &output[done]);
+        std::copy (history.data() + count, run + count, history.data());
+    }
+}
+
+template class FirLowpass<float>;
+template class FirLowpass<double>;
+} // namespace orvanthelium

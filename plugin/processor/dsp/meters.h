@@ -1,0 +1,36 @@
+// The sums behind the meters: levels and left/right correlation.
+#pragma once
+
+#include "plugin/processor/dsp/linkwitz_riley.h"
+#include "plugin/processor/dsp/stereo_block.h"
+
+#include <atomic>
+
+namespace orvanthelium
+{
+// The mean of the two channels' RMS values. An empty channel counts as a silent one.
+template <typename Sample>
+float meanChannelRms (std::span<Sample> first, std::span<Sample> second);
+
+// A band's correlation, with six decimals: -1 to 1, give or take the rounding of its sums. Silence reads 1.
+template <typename Sample>
+float measureCorrelation (StereoBlock<Sample> band);
+
+// The output's correlation: the same, but silence reads 0, and so does any channel count but 2.
+template <typename Sample>
+float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount);
+
+// The level of what lies above 200 Hz.
+class LevelMeter
+{
+public:
+    void prepare (double sampleRate);
+
+    // Moves the published level halfway to this block's reading (-100 dB at least). The block is only read.
+    template <typename Sample>
+    void measure (StereoBlock<Sample> block, std::atomic<float>& publishedDb);
+
+private:
+    LinkwitzRileyCrossover filter;
+};
+} // namespace orvanthelium

@@ -1,0 +1,48 @@
+// Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
+#pragma once
+
+#include "plugin/processor/dsp/gain_ramp.h"
+#include "plugin/processor/dsp/sample_delay.h"
+#include "plugin/processor/dsp/stereo_block.h"
+
+namespace orvanthelium
+{
+struct LimiterStrength
+{
+    bool operator== (const LimiterStrength&) const = default;
+
+    double attackSeconds = 0.01, releaseSeconds = 0.14;
+    float ratio = 6;
+    bool fullSlope = false; // above the knee; else half of it
+};
+
+// From gentle at a target of 0 to hard at 100.
+LimiterStrength strengthFor (float correlationTarget, bool fullSlope);
+
+// The limiter's static curve, in dB and never above 0.
+float reductionFor (float sideOverMidDb, const LimiterStrength& strength);
+
+class PhaseLimiter
+{
+public:
+    void prepare (double sampleRate, int maximumBlockSize);
+    void setStrength (const LimiterStrength& newStrength);
+
+    // Takes the levels from the band, which it only reads. The side comes out late by the look-ahead, and
+    // in single precision.
+    template <typename Sample>
+    void process (StereoBlock<Sample> band, std::span<Sample> side);
+
+private:
+    void updateCoefficients();
+    void applyBallistics (std::span<float> reductionsDb);
+
+    double sampleRate = 0;
+    LimiterStrength strength;
+    double attackCoefficient = 0, releaseCoefficient = 0, smoothedDb = 0;
+    int lookaheadSamples = 0;
+    SampleDelay lookaheadDelay;
+    GainRamp gainRamp;
+    std::vector<float> gains;
+};
+} // namespace orvanthelium

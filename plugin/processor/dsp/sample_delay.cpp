@@ -1,0 +1,51 @@
+// Delays one channel by a whole number of samples.
+#include "plugin/processor/dsp/sample_delay.h"
+
+#include <algorithm>
+
+namespace orvanthelium
+{
+namespace
+{
+// A run is written before it is read, so the ring is this much longer than the longest delay.
+constexpr std::size_t longestRun = 512;
+} // namespace
+
+void SampleDelay::prepare (int maximumDelay)
+{
+    maximum = maximumDelay;
+    ring.assign (std::size_t (maximum) + longestRun, 0);
+    writeIndex = 0;
+}
+
+void SampleDelay::process (std::span<const float> input, std::span<float> output, int delay)
+{
+    run (input, output, delay);
+}
+
+void SampleDelay::process (std::span<const double> input, std::span<double> output, int delay)
+{
+    run (input, output, delay);
+}
+
+template <typename Sample>
+void SampleDelay::run (std::span<const Sample> input, std::span<Sample> output, int delay)
+{
+    const auto lag = std::size_t (std::clamp (delay, 0, maximum));
+
+    for (std::size_t done = 0; done < input.size();)
+    {
+        const auto readIndex = writeIndex >= lag ? writeIndex - lag : writeIndex + ring.size() - lag;
+        const auto untilWrap = ring.size() - std::max (writeIndex, readIndex);
+        const auto count = std::min ({ input.size() - done, untilWrap, longestRun });
+
+        std::copy_n (&input[done], count, &ring[writeIndex]);
+        std::copy_n (&ring[readIndex], count, &output[done]);
+
+        done += count;
+        writeIndex += count;
+        if (writeIndex == ring.size())
+            writeIndex = 0;
+    }
+}
+} // namespace orvanthelium

@@ -1,0 +1,38 @@
+// Delays one channel by a whole number of samples.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace orvanthelium
+{
+// The line holds single precision: double samples are rounded on their way through, also at delay 0.
+// Blocks may have any length.
+class SampleDelay
+{
+public:
+    // Also empties the line.
+    void prepare (int maximumDelay);
+
+    // The delay is held within 0 and the prepared maximum. A change takes effect at once and reads what
+    // went in that long ago.
+    template <typename Sample>
+    void process (std::span<Sample> samples, int delay)
+    {
+        process (samples, samples, delay);
+    }
+
+    // Output and input have the same length, and are either the same samples or apart.
+    void process (std::span<const float> input, std::span<float> output, int delay);
+    void process (std::span<const double> input, std::span<double> output, int delay);
+
+private:
+    template <typename Sample>
+    void run (std::span<const Sample> input, std::span<Sample> output, int delay);
+
+    std::vector<float> ring;
+    int maximum = 0;
+    std::size_t writeIndex = 0;
+};
+} // namespace orvanthelium

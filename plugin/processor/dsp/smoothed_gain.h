@@ -1,0 +1,38 @@
+// A gain that goes to each new value in a straight line, over 50 ms.
+#pragma once
+
+#include "plugin/processor/dsp/stereo_block.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+namespace orvanthelium
+{
+// The ramp moves only with the samples that pass: while the gain is switched out, it waits.
+template <typename Sample>
+class SmoothedGain
+{
+public:
+    explicit SmoothedGain (Sample initialFactor) : factor (initialFactor) {}
+
+    // Also finishes the ramp.
+    void prepare (double sampleRate) { factor.reset (sampleRate, kRampSeconds); }
+
+    void setDecibels (float target)
+    {
+        factor.setTargetValue (juce::Decibels::decibelsToGain (Sample (target)));
+    }
+    void finishRamp() { factor.setCurrentAndTargetValue (factor.getTargetValue()); }
+
+    void process (StereoBlock<Sample> block)
+    {
+        Sample* channels[] { block.left.data(), block.right.data() };
+        juce::AudioBuffer<Sample> buffer (channels, 2, int (block.size()));
+        factor.applyGain (buffer, buffer.getNumSamples());
+    }
+
+private:
+    static constexpr double kRampSeconds = 0.05;
+
+    juce::SmoothedValue<Sample> factor;
+};
+} // namespace orvanthelium

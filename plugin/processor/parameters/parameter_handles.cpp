@@ -1,0 +1,74 @@
+// The audio thread's access to the parameters.
+#include "plugin/processor/parameters/parameter_handles.h"
+
+namespace orvanthelium
+{
+ParameterHandles::ParameterHandles (ParameterState& parameters)
+    : state (parameters), bandCount (dynamic_cast<juce::AudioParameterChoice&> (
+                              *parameters.getParameter (parameterId (ParameterIndex::bands))))
+{
+    for (const auto& [index, id] : getParameterIdMap())
+    {
+        auto* parameter = parameters.getParameter (id);
+        switches[std::size_t (index)] = dynamic_cast<juce::AudioParameterBool*> (parameter);
+        numbers[std::size_t (index)] = dynamic_cast<juce::AudioParameterFloat*> (parameter);
+    }
+}
+
+BandSettings ParameterHandles::bandSettings (std::size_t band) const
+{
+    return {
+        .powerOn = isOn (ParameterIndex::powerOn),
+        .bypass = isOn (family::bypass[band]),
+        .truePhase = isOn (ParameterIndex::truePhase),
+        .spreadMilliseconds = valueOf (family::spread[band]),
+        .dryWetSpreadPercent = valueOf (family::dryWetSpread[band]),
+        .mode1 = isOn (family::mode1[band]),
+        .mode2 = isOn (family::mode2[band]),
+        .mode3 = isOn (family::mode3[band]),
+        .gainOn = isOn (family::gainOn[band]),
+        .gainDb = valueOf (family::gain[band]),
+        .widthPercent = valueOf (family::width[band]),
+        .multiply = isOn (family::multiply[band]),
+        .depthPercent = valueOf (family::depth[band]),
+        .limit = isOn (family::limit[band]),
+        .correlationTarget = valueOf (family::correlationTarget[band]),
+        .modeS = isOn (family::modeS[band]),
+        .modeC = isOn (family::modeC[band]),
+    };
+}
+
+SplitSettings ParameterHandles::splitSettings() const
+{
+    SplitSettings settings { .bandCount = bandCount.getIndex() + 1,
+                             .linearPhase = isOn (ParameterIndex::linearPhase) };
+    for (std::size_t i = 0; i < settings.frequencies.size(); ++i)
+        settings.frequencies[i] = valueOf (family::crossover[i]);
+    return settings;
+}
+
+SplitSettings ParameterHandles::constrainedSplitSettings()
+{
+    SplitSettings settings;
+    const bool ofOneState = state.readBetweenRestores ([&] { settings = splitSettings(); });
+    const auto asRead = settings.frequencies;
+    settings.frequencies = constrainCrossoverFrequencies (asRead, settings.bandCount);
+
+    // Halfway through a restore the frequencies only seem out of order: a correction would spoil the new
+    // state.
+    if (! ofOneState)
+        return settings;
+
+    for (std::size_t i = 0; i < asRead.size(); ++i)
+    {
+        if (settings.frequencies[i] == asRead[i])
+            continue;
+
+        auto& parameter = *numbers[std::size_t (family::crossover[i])];
+        parameter.beginChangeGesture();
+        parameter.setValueNotifyingHost (parameter.convertTo0to1 (settings.frequencies[i]));
+        parameter.endChangeGesture();
+    }
+    return settings;
+}
+} // namespace orvanthelium

@@ -1,0 +1,32 @@
+// The audio thread's access to the parameters: by number, without a search or a lock.
+#pragma once
+
+#include "plugin/processor/dsp/band_processor.h"
+#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/parameters/parameter_ids.h"
+#include "plugin/processor/parameters/parameter_state.h"
+
+namespace orvanthelium
+{
+class ParameterHandles
+{
+public:
+    explicit ParameterHandles (ParameterState& parameters);
+
+    bool isOn (ParameterIndex index) const { return switches[std::size_t (index)]->get(); }
+    float valueOf (ParameterIndex index) const { return numbers[std::size_t (index)]->get(); }
+
+    BandSettings bandSettings (std::size_t band) const;
+    SplitSettings splitSettings() const;
+
+    // The same with the crossovers in order and apart. A frequency that had to move is written to its
+    // parameter, which tells the host and so takes the framework's listener locks.
+    SplitSettings constrainedSplitSettings();
+
+private:
+    const ParameterState& state;
+    std::array<juce::AudioParameterBool*, kNumParameterIndices> switches {};
+    std::array<juce::AudioParameterFloat*, kNumParameterIndices> numbers {};
+    const juce::AudioParameterChoice& bandCount;
+};
+} // namespace orvanthelium

@@ -1,0 +1,127 @@
+// The parameters that the host sees: their order, ranges, defaults and texts.
+#include "plugin/processor/parameters/parameter_layout.h"
+
+#include "plugin/processor/parameters/parameter_ids.h"
+
+#include <variant>
+
+namespace orvanthelium
+{
+namespace
+{
+struct Switch
+{
+    bool initial;
+};
+
+struct Number
+{
+    float start, end, step, initial;
+    juce::String (*text) (float, int) = nullptr;
+};
+
+struct BandCount
+{
+    int initial;
+};
+
+using Kind = std::variant<Switch, Number, BandCount>;
+
+std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, Switch kind)
+{
+    return std::make_unique<juce::AudioParameterBool> (id, id, kind.initial);
+}
+
+std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, Number kind)
+{
+    return std::make_unique<juce::AudioParameterFloat> (
+        id, id, juce::NormalisableRange<float> (kind.start, kind.end, kind.step), kind.initial,
+        juce::AudioParameterFloatAttributes().withStringFromValueFunction (kind.text));
+}
+
+std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, BandCount kind)
+{
+    return std::make_unique<juce::AudioParameterChoice> (
+        id, id, juce::StringArray { "1.0", "2.0", "3.0", "4.0" }, kind.initial - 1);
+}
+
+// One parameter, or the same one for each band.
+struct Row
+{
+    Row (ParameterIndex index, Kind kindOfIt) : indices { index }, kind (kindOfIt) {}
+    Row (const BandFamily& bands, Kind kindOfEach) : indices (bands.begin(), bands.end()), kind (kindOfEach)
+    {
+    }
+
+    std::vector<ParameterIndex> indices;
+    Kind kind;
+};
+
+// Hosts list the parameters in this order.
+std::vector<Row> layoutRows()
+{
+    using enum ParameterIndex;
+    constexpr Switch on { true }, off { false };
+
+    return {
+        { powerOn, on },
+        { sideView, off },
+        { msView, on },
+        { preAmpOn, off },
+        { preAmpHQOn, off },
+        { truePhase, off },
+        { gainIn, Number { -12, 12, 0.1f, 0 } },
+        { family::gain, Number { -6, 6, 0.1f, 0 } },
+        { family::width, Number { 0, 200, 1, 100 } },
+        { family::depth, Number { 0, 100, 0.1f, 0 } },
+        { family::bypass, off },
+        { family::mute, off },
+        { family::solo, off },
+        { family::multiply, off },
+        { family::offMultiply, on },
+        { lowMidCrossoverFreq, Number { 20, 20000, 1, 200 } },
+        { midHighCrossoverFreq, Number { 20, 20000, 1, 1000 } },
+        { highCrossoverFreq, Number { 20, 20000, 1, 10000 } },
+        { family::spread, Number { 0, 40, 0.01f, 0 } },
+        { family::dryWetSpread, Number { 0, 100, 0.1f, 100 } },
+        { family::correlationTarget, Number { 0, 100, 0.01f, 50, correlationTargetValueText } },
+        { gainOut, Number { -12, 12, 0.1f, 0 } },
+        { bands, BandCount { 3 } },
+        { family::limit, off },
+        { family::balance, Number { -6, 6, 0.1f, 0, balanceValueText } },
+        { midSolo, off },
+        { sideSolo, off },
+        { lookahead, off },
+        { family::mode1, off },
+        { family::mode2, on },
+        { family::mode3, off },
+        { family::modeS, on },
+        { family::modeC, off },
+        { linearPhase, off },
+        { family::gainOn, off },
+    };
+}
+} // namespace
+
+juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout()
+{
+    juce::AudioProcessorValueTreeState::ParameterLayout layout;
+    for (const auto& row : layoutRows())
+        for (const auto index : row.indices)
+            layout.add (
+                std::visit ([&] (auto kind) { return makeParameter (parameterId (index), kind); }, row.kind));
+    return layout;
+}
+
+juce::String balanceValueText (float decibels, int)
+{
+    return juce::String (decibels, 1) + " dB ";
+}
+
+juce::String correlationTargetValueText (float target, int)
+{
+    if (target < 10.0f)
+        return "0" + juce::String (target, 1);
+    return target > 99.99f ? juce::String (target) : juce::String (target, 1);
+}
+} // namespace orvanthelium

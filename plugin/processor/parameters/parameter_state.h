@@ -1,0 +1,33 @@
+// The parameters and the tree that host projects and presets store them in.
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <atomic>
+
+namespace orvanthelium
+{
+inline constexpr const char* presetNameKey = "presetName";
+
+class ParameterState : public juce::AudioProcessorValueTreeState
+{
+public:
+    explicit ParameterState (juce::AudioProcessor& owner);
+
+    // Makes a stored tree the state. A value that is missing or not finite becomes the parameter's default.
+    void restore (juce::ValueTree stored);
+
+    // A restore sets the parameters one by one. This calls `read` and tells whether all that it saw belongs
+    // to one state rather than to two. Any thread; it never waits.
+    template <typename Read>
+    bool readBetweenRestores (Read&& read) const
+    {
+        const auto ended = restoresEnded.load();
+        read();
+        return restoresBegun.load() == ended;
+    }
+
+private:
+    std::atomic<unsigned> restoresBegun { 0 }, restoresEnded { 0 };
+};
+} // namespace orvanthelium

@@ -1,0 +1,60 @@
+// Stores and recalls whole states as preset files.
+#pragma once
+
+#include "plugin/processor/parameters/parameter_state.h"
+
+#include <functional>
+
+namespace orvanthelium
+{
+inline constexpr const char* presetExtension = "orvanpreset";
+inline constexpr const char* categoryExtension = "orvanpresetcategory";
+
+namespace Services
+{
+// For the message thread. A name is a file's name without its extension, and never leads out of the folder.
+class PresetManager : private juce::ValueTree::Listener
+{
+public:
+    enum class SaveResult
+    {
+        saved,
+        noName,       // nothing to do, as after a cancelled dialog
+        reservedName, // the user has been told
+        failed        // the file could not be written: telling the user is up to the caller
+    };
+
+    PresetManager (ParameterState& state, juce::File userFolder, juce::File factoryFolder);
+    ~PresetManager() override;
+
+    // Only a saved name becomes the current one.
+    SaveResult savePreset (const juce::String& name);
+
+    // The user's preset of that name, or else the factory's. False, with nothing changed, if it is missing
+    // or broken.
+    bool loadPreset (const juce::String& name);
+
+    // Only the user's presets can be deleted. Afterwards no preset is current.
+    bool deletePreset (const juce::String& name);
+
+    // Sorted, ignoring case.
+    juce::StringArray getFactoryPresets() const;
+    juce::StringArray getUserPresets() const;
+    juce::StringArray getCategories() const;
+
+    // Empty when there is none.
+    juce::String getCurrentPreset() const { return currentPreset.toString(); }
+
+    const juce::File userPresetFolder, factoryPresetFolder;
+
+    // Opens an alert window, unless it is replaced.
+    std::function<void (const juce::MessageBoxOptions&)> showMessageBox;
+
+private:
+    void valueTreeRedirected (juce::ValueTree& tree) override;
+
+    ParameterState& valueTreeState;
+    juce::Value currentPreset;
+};
+} // namespace Services
+} // namespace orvanthelium

@@ -1,0 +1,176 @@
+// One block's road: input gain, preamp, crossovers, bands, their sum, output gain and monitoring.
+#include "plugin/processor/signal_path.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace orvanthelium
+{
+namespace
+{
+// One after the other, so that both together leave silence.
+template <typename Sample>
+void applyMonitoring (Monitoring monitoring, StereoBlock<Sample> block)
+{
+    if (monitoring.midSolo)
+        for (std::size_t i = 0; i < block.size(); ++i)
+            block.left[i] = block.right[i] = midOf (block.left[i], block.right[i]);
+
+    if (monitoring.sideSolo)
+        for (std::size_t i = 0; i < block.size(); ++i)
+            block.left[i] = block.right[i] = sideOf (block.left[i], block.right[i]);
+}
+} // namespace
+
+SignalPath::SignalPath (ParameterState& state, std::span<BandProcessor, kMaximumBands> bands,
+                        MeterValues& meterValues, vorlan::VorlanAPIstatic& bridge)
+    : parameters (state), bandProcessors (bands), meters (meterValues), preamp (bridge)
+{
+}
+
+void SignalPath::prepare (double newSampleRate, int maximumBlockSize)
+{
+    for (auto& band : bandProcessors)
+        band.prepare (newSampleRate, maximumBlockSize);
+    splitter.prepare (newSampleRate, maximumBlockSize);
+    preamp.prepare (maximumBlockSize);
+    meters.prepare (newSampleRate, maximumBlockSize);
+
+    forBoth (gains,
+             [&] (auto& pair)
+             {
+                 pair.input.prepare (newSampleRate);
+                 pair.output.prepare (newSampleRate);
+             });
+
+    sampleRate = newSampleRate;
+    sliceLength = std::size_t (maximumBlockSize);
+}
+
+void SignalPath::startAtParameters()
+{
+    takeSettings (parameters.splitSettings());
+    aimGains<float>();
+    aimGains<double>();
+
+    for (auto& band : bandProcessors)
+        band.finishGainRamp();
+
+    forBoth (gains,
+             [] (auto& pair)
+             {
+                 pair.input.finishRamp();
+                 pair.output.finishRamp();
+             });
+}
+
+void SignalPath::beginBlock (int numSamples)
+{
+    meters.advance (numSamples);
+    preamp.requestInitialPrograms();
+}
+
+template <typename Sample>
+void SignalPath::pullParameters()
+{
+    takeSettings (parameters.constrainedSplitSettings());
+    aimGains<Sample>();
+}
+
+void SignalPath::takeSettings (const SplitSettings& split)
+{
+    using enum ParameterIndex;
+
+    settings.powerOn = parameters.isOn (powerOn);
+    settings.truePhase = parameters.isOn (truePhase);
+    settings.preamp = { settings.powerOn, parameters.isOn (preAmpOn), parameters.isOn (preAmpHQOn) };
+    settings.split = split;
+    settings.audible = audibleBands (split.bandCount);
+    settings.monitoring = { parameters.isOn (midSolo), parameters.isOn (sideSolo) };
+
+    for (std::size_t band = 0; band < bandProcessors.size(); ++band)
+        bandProcessors[band].updateParameters (parameters.bandSettings (band));
+}
+
+template <typename Sample>
+void SignalPath::aimGains()
+{
+    auto& [input, output] = std::get<Gains<Sample>> (gains);
+    input.setDecibels (parameters.valueOf (ParameterIndex::gainIn));
+    output.setDecibels (parameters.valueOf (ParameterIndex::gainOut));
+}
+
+// A solo counts even on a band that is not in use, and outweighs a mute. A single band knows only its mute.
+std::array<bool, kMaximumBands> SignalPath::audibleBands (int bandCount) const
+{
+    std::array<bool, kMaximumBands> soloed {}, unmuted {};
+    for (std::size_t band = 0; band < kMaximumBands; ++band)
+    {
+        soloed[band] = parameters.isOn (family::solo[band]);
+        unmuted[band] = ! parameters.isOn (family::mute[band]);
+    }
+    return bandCount > 1 && std::ranges::count (soloed, true) > 0 ? soloed : unmuted;
+}
+
+int SignalPath::latency() const
+{
+    return preamp.latency (settings.preamp) + (settings.truePhase ? 0 : bandLatency (sampleRate))
+           + splitLatency (settings.split.bandCount, settings.split.linearPhase);
+}
+
+template <typename Sample>
+void SignalPath::process (StereoBlock<Sample> block, int numOutputChannels)
+{
+    for (std::size_t start = 0; start < block.size(); start += sliceLength)
+    {
+        const auto length = std::min (sliceLength, block.size() - start);
+        processSlice<Sample> ({ block.left.subspan (start, length), block.right.subspan (start, length) },
+                              numOutputChannels);
+    }
+}
+
+template <typename Sample>
+void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
+{
+    auto& [inputGain, outputGain] = std::get<Gains<Sample>> (gains);
+
+    if (settings.powerOn)
+        inputGain.process (block);
+
+    preamp.process (block, settings.preamp);
+    processBands (block);
+    meters.measureOutputLevel (block);
+
+    if (settings.powerOn)
+        outputGain.process (block);
+
+    meters.measureOutputCorrelation (block, numOutputChannels);
+    applyMonitoring (settings.monitoring, block);
+    meters.pushAnalyserFeeds (block, settings.monitoring);
+}
+
+template <typename Sample>
+void SignalPath::processBands (StereoBlock<Sample> block)
+{
+    const auto split = splitter.splitIntoBands (block, settings.split);
+    meters.measureSplitLevel (split.sum);
+
+    const auto bandCount = std::size_t (settings.split.bandCount);
+    for (std::size_t band = 0; band < bandCount; ++band)
+        bandProcessors[band].process (split.bands[band]);
+
+    // A single band is the block itself.
+    if (bandCount == 1 && settings.audible[0])
+        return;
+
+    clear (block);
+    for (std::size_t band = 0; band < bandCount; ++band)
+        if (settings.audible[band])
+            combine (block, split.bands[band], std::plus());
+}
+
+template void SignalPath::pullParameters<float>();
+template void SignalPath::pullParameters<double>();
+template void SignalPath::process (StereoBlock<float>, int);
+template void SignalPath::process (StereoBlock<double>, int);
+} // namespace orvanthelium

@@ -1,0 +1,37 @@
+// What a processor finds around it: its folders, its engine and its editor.
+#pragma once
+
+#include "engine/instance/engine_bridge.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <chrono>
+#include <functional>
+#include <memory>
+
+namespace orvanthelium
+{
+class OrvantheliumAudioProcessor;
+
+juce::File defaultModuleFolder();
+juce::File defaultUserPresetFolder();
+
+// The defaults are those of the installed product.
+struct Surroundings
+{
+    using EditorFactory =
+        std::function<std::unique_ptr<juce::AudioProcessorEditor> (OrvantheliumAudioProcessor&)>;
+
+    juce::File configurationFile() const;
+    juce::File factoryPresetFolder() const;
+
+    juce::File moduleFolder = defaultModuleFolder();
+    juce::File userPresetFolder = defaultUserPresetFolder();
+
+    // Without one the editor is an empty window.
+    EditorFactory editorFactory = {};
+
+    vorlan::EngineOptions engine = {};
+    std::chrono::milliseconds offlineBootTimeout { 10'000 };
+};
+} // namespace orvanthelium

@@ -1,0 +1,303 @@
+// What a block does besides its sound: requests, corrections, meters, and no allocations.
+#include "plugin/processor/parameters/parameter_handles.h"
+#include "tests/engine/instance/recording_engine.h"
+#include "tests/plugin/support/processor_fixture.h"
+#include "tests/support/allocation_watch.h"
+
+#include <gtest/gtest.h>
+
+namespace orvanthelium
+{
+namespace
+{
+using Lines = test::RecordingEngine::Lines;
+
+struct Block : testing::Test, juce::AudioProcessorListener
+{
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override
+    {
+        told.push_back ("latency");
+    }
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override
+    {
+        told.push_back ("begin");
+    }
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override
+    {
+        told.push_back ("end");
+    }
+
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override
+    {
+        const auto* parameter = processor.getParameters()[index];
+        told.push_back ((parameter->getName (100) + " " + parameter->getCurrentValueAsText()).toStdString());
+    }
+
+    // Runs one block, and returns what the host was told during it.
+    Lines run()
+    {
+        told.clear();
+        processor.addListener (this);
+        host.render (test::constant (16, 0, 0));
+        processor.removeListener (this);
+        return told;
+    }
+
+    void setCrossovers (int bandCount, CrossoverFrequencies frequencies)
+    {
+        host.setBandCount (bandCount);
+        for (std::size_t i = 0; i < frequencies.size(); ++i)
+            host.set (parameterId (family::crossover[i]), frequencies[i]);
+    }
+
+    test::RecordingEngine engine;
+    test::ProcessorFixture host { [this] (Surroundings& around)
+                                  { around.engine.factory = engine.factory(); } };
+    OrvantheliumAudioProcessor& processor = host.processor;
+    Lines told;
+};
+
+TEST_F (Block, requestsAProgramOnlyWhenTheSwitchesAskForAnother)
+{
+    host.start();
+    ASSERT_EQ (engine.programs (2), (Lines { "Pre X1", "Pre Off" }));
+
+    struct Step
+    {
+        float power, normal, highQuality;
+        std::size_t requestsSoFar;
+    };
+
+    for (const auto& step :
+         { Step { 0, 0, 1, 2 }, Step { 1, 1, 0, 3 }, Step { 1, 1, 0, 3 }, Step { 1, 0, 0, 3 },
+           Step { 1, 1, 0, 3 }, Step { 1, 0, 1, 4 }, Step { 1, 1, 1, 6 }, Step { 1, 1, 1, 8 } })
+    {
+        host.set ("Power_On", step.power);
+        host.set ("PreAmp_On", step.normal);
+        host.set ("PreAmpHQ_On", step.highQuality);
+        run();
+        engine.programs (step.requestsSoFar);
+    }
+    EXPECT_EQ (engine.programs (8),
+               (Lines { "Pre X1", "Pre Off", "Pre X1", "Pre X8", "Pre X1", "Pre X8", "Pre X1", "Pre X8" }));
+}
+
+TEST_F (Block, tellsTheHostOnceOfEachChangeOfLatency)
+{
+    engine.latency = 1000;
+    host.start ({ .sampleRate = 44100 });
+    EXPECT_EQ (processor.getLatencySamples(), 220);
+
+    for (const auto& [id, latency] :
+         { std::pair { "PreAmpHQ_On", 1220 }, { "LinearPhase", 2068 }, { "True_Phase", 1848 } })
+    {
+        host.set (id, 1);
+        EXPECT_EQ (run(), Lines { "latency" });
+        EXPECT_EQ (processor.getLatencySamples(), latency);
+        EXPECT_EQ (run(), Lines {});
+    }
+}
+
+TEST_F (Block, correctsOnlyTheCrossoversThatEndUpElsewhere)
+{
+    host.start();
+    setCrossovers (3, { 1000, 1200, 10000 });
+    EXPECT_EQ (run(), (Lines { "begin", "LowMid_CrossoverFreq 778", "end" }));
+    EXPECT_EQ (run(), Lines {});
+
+    setCrossovers (4, { 6000, 7000, 9000 });
+    EXPECT_EQ (run(),
+               (Lines { "begin", "LowMid_CrossoverFreq 4537", "end", "begin", "MidHigh_CrossoverFreq 7214",
+                        "end", "begin", "High_CrossoverFreq 9752", "end" }));
+
+    setCrossovers (4, { 8000, 12720, 17195 });
+    EXPECT_EQ (run(), Lines {});
+}
+
+TEST_F (Block, comesToRestFromAnyCrossoverSetting)
+{
+    host.start();
+    juce::Random random (5);
+    const auto anyFrequency = [&] { return std::round (20 * std::pow (1000.0f, random.nextFloat())); };
+
+    for (int round = 0; round < 500; ++round)
+    {
+        const CrossoverFrequencies frequencies { anyFrequency(), anyFrequency(), anyFrequency() };
+        setCrossovers (2 + round % 3, frequencies);
+
+        int blocks = 0;
+        while (! run().empty())
+            ASSERT_LT (++blocks, 100) << testing::PrintToString (frequencies);
+    }
+}
+
+// Every band control once, under the name that projects store.
+TEST_F (Block, eachBandTakesItsOwnControls)
+{
+    struct Control
+    {
+        const char* prefix;
+        float value;
+        std::function<float (const BandSettings&)> read;
+    };
+
+    using S = BandSettings;
+    const Control controls[] {
+        { "Bypass_", 1, &S::bypass },
+        { "Spread", 20, &S::spreadMilliseconds },
+        { "DryWetSpread_", 50, &S::dryWetSpreadPercent },
+        { "Mode1_", 1, &S::mode1 },
+        { "Mode2_", 0, &S::mode2 },
+        { "Mode3_", 1, &S::mode3 },
+        { "GainOn", 1, &S::gainOn },
+        { "Gain", 6, &S::gainDb },
+        { "Width", 30, &S::widthPercent },
+        { "Multiply", 1, &S::multiply },
+        { "Depth", 100, &S::depthPercent },
+        { "Limit", 1, &S::limit },
+        { "CorrelationTarget_", 0, &S::correlationTarget },
+        { "ModeS_", 0, &S::modeS },
+        { "ModeC_", 1, &S::modeC },
+    };
+
+    const ParameterHandles handles (processor.parameters);
+    for (std::size_t band = 0; const auto* bandName : { "Low", "Mid", "MidHigh", "High" })
+    {
+        for (const auto& control : controls)
+        {
+            const auto id = juce::String (control.prefix) + bandName;
+            EXPECT_NE (control.read (handles.bandSettings (band)), control.value) << id;
+            host.set (id == "WidthMid" ? "WidthdMid" : id, control.value);
+            EXPECT_NEAR (control.read (handles.bandSettings (band)), control.value, 1e-4) << id;
+        }
+        ++band;
+    }
+}
+
+TEST_F (Block, measuresTheLevelBeforeTheBandsAndBeforeTheOutputGain)
+{
+    host.setBandCount (1);
+    for (const auto& [id, value] :
+         { std::pair { "Gain_In", 3 }, { "GainOnLow", 1 }, { "GainLow", -6 }, { "Gain_Out", 12 } })
+        host.set (id, float (value));
+    host.start();
+    EXPECT_NEAR (processor.outputLevelDb, -100, 0.01);
+
+    auto tone = test::constant (20 * 512, 0, 0);
+    for (int i = 0; i < tone.getNumSamples(); ++i)
+        for (const int channel : { 0, 1 })
+            tone.setSample (channel, i, i % 4 < 2 ? 0.1f : -0.1f);
+    host.render (tone);
+
+    EXPECT_NEAR (processor.splitLevelDb, -17, 0.01);
+    EXPECT_NEAR (processor.outputLevelDb, -23, 0.01);
+    EXPECT_EQ (processor.lastBlockSize, 512);
+}
+
+TEST_F (Block, rampsTheCorrelationFromBeforeTheMonitoringOver80Milliseconds)
+{
+    host.setBandCount (1);
+    host.set ("Power_On", 0);
+    host.set ("Side_Solo", 1);
+    host.start ({ .blockSize = 960 });
+
+    for (const float expected : { 0.0f, -0.25f, -0.5f, -0.75f, -1.0f, -1.0f })
+    {
+        host.render (test::constant (960, 0.5, -0.5));
+        EXPECT_NEAR (processor.outputCorrelationSmoothed, expected, 1e-5);
+    }
+
+    host.prepare();
+    EXPECT_EQ (processor.outputCorrelationSmoothed, 0);
+}
+
+TEST_F (Block, feedsTheAnalyserWithWhatIsMonitored)
+{
+    struct Case
+    {
+        float midSolo, sideSolo, mid, side;
+        int sideBlocks = 2;
+    };
+
+    host.setBandCount (1);
+    host.set ("Power_On", 0);
+    for (const auto& c : { Case { 0, 0, 0.75f, 0.25f }, Case { 1, 0, 0.75f, 0 }, Case { 0, 1, 0, 0.25f },
+                           Case { 1, 1, 0, 0, 5 } })
+    {
+        host.set ("Mid_Solo", c.midSolo);
+        host.set ("Side_Solo", c.sideSolo);
+        host.prepare ({ .blockSize = 64, .offline = true });
+        host.render (test::constant<double> (3 * 64, 1, 0.5));
+
+        for (const auto& [feed, value, count] :
+             { std::tuple { &processor.midFeed, c.mid, 2 }, { &processor.sideFeed, c.side, c.sideBlocks } })
+        {
+            EXPECT_EQ (feed->getNumReadyBlocks(), count);
+            for (juce::AudioBuffer<float> block; feed->pullBlock (block);)
+                EXPECT_EQ (block.findMinMax (0, 0, 64), juce::Range<float> (value, value));
+        }
+    }
+}
+
+TEST_F (Block, soundAndMetersRecoverFromSamplesOfAnySize)
+{
+    const auto readingsASecondAfter = [this] (double sample)
+    {
+        host.prepare ({ .offline = true });
+        host.render (test::impulse (512, sample, sample / 2));
+        const auto output = host.render (test::noise (48000));
+        return std::array<float, 4> { output.getSample (0, 47999), processor.splitLevelDb,
+                                      processor.outputLevelDb, processor.outputCorrelationSmoothed };
+    };
+
+    host.set ("LimitLow", 1);
+    for (const int bandCount : { 1, 4 })
+    {
+        host.setBandCount (bandCount);
+        const auto expected = readingsASecondAfter (0);
+        for (const double wild : { 1e30, HUGE_VAL, std::nan ("") })
+        {
+            const auto readings = readingsASecondAfter (wild);
+            for (std::size_t i = 0; i < readings.size(); ++i)
+                EXPECT_NEAR (readings[i], expected[i], 1e-3) << bandCount << " bands, " << wild << ", " << i;
+        }
+    }
+}
+
+// Of any length up to 512, and now and then empty.
+template <typename Sample>
+void expectCleanBlock (test::ProcessorFixture& host, juce::Random& random)
+{
+    auto block = test::noise<Sample> (random.nextInt (10) == 0 ? 0 : random.nextInt (513));
+    ASSERT_EQ (test::allocationsDuring ([&] { host.process (block); }), 0);
+
+    for (int i = 0; i < block.getNumSamples(); ++i)
+        ASSERT_TRUE (std::isfinite (block.getSample (0, i) + block.getSample (1, i)));
+    ASSERT_TRUE (std::isfinite (host.processor.splitLevelDb + host.processor.outputLevelDb
+                                + host.processor.outputCorrelationSmoothed));
+}
+
+TEST_F (Block, neverAllocatesAndStaysFiniteWhileAllParametersAreSwept)
+{
+    engine.loads = test::RecordingEngine::Loads::refused;
+    engine.latency = 100;
+    juce::Random random (7);
+
+    for (const auto& [sampleRate, blockSize] :
+         { std::pair { 22050.0, 256 }, { 44100.0, 7 }, { 192000.0, 4096 } })
+    {
+        host.prepare ({ .sampleRate = sampleRate, .blockSize = blockSize, .offline = true });
+        for (int round = 0; round < 200; ++round)
+        {
+            for (auto* parameter : processor.getParameters())
+                if (random.nextInt (4) == 0)
+                    parameter->setValueNotifyingHost (
+                        std::clamp (random.nextFloat() * 1.4f - 0.2f, 0.0f, 1.0f));
+
+            ASSERT_NO_FATAL_FAILURE (expectCleanBlock<float> (host, random)) << round;
+            ASSERT_NO_FATAL_FAILURE (expectCleanBlock<double> (host, random)) << round;
+        }
+    }
+}
+} // namespace
+} // namespace orvanthelium

@@ -1,0 +1,143 @@
+// The crossovers built from the framework's filters, one pass each: the yardstick for BandSplitter.
+#pragma once
+
+#include "plugin/processor/dsp/band_splitter.h"
+#include "tests/plugin/processor/dsp/plain_delay.h"
+#include "tests/plugin/processor/dsp/signals.h"
+
+namespace orvanthelium
+{
+class PlainLinkwitzRiley
+{
+public:
+    using Type = juce::dsp::LinkwitzRileyFilterType;
+
+    PlainLinkwitzRiley (Type type, double sampleRate)
+    {
+        filter.setType (type);
+        filter.prepare ({ sampleRate, 1, 2 });
+    }
+
+    template <typename Sample>
+    void process (Signal<Sample>& signal, float cutoffHz)
+    {
+        filter.setCutoffFrequency (cutoffHz);
+        for (std::size_t i = 0; i < signal.size(); ++i)
+        {
+            signal.left[i] = filter.processSample (0, float (signal.left[i]));
+            signal.right[i] = filter.processSample (1, float (signal.right[i]));
+        }
+        filter.snapToZero();
+    }
+
+private:
+    juce::dsp::LinkwitzRileyFilter<float> filter;
+};
+
+template <typename Sample>
+class PlainSplitter
+{
+public:
+    using Bands = std::vector<Signal<Sample>>;
+
+    explicit PlainSplitter (double rate) : sampleRate (rate) {}
+
+    Bands split (const Signal<Sample>& input, const SplitSettings& settings)
+    {
+        Bands bands (std::size_t (settings.bandCount), input);
+        if (bands.size() > 1 && settings.linearPhase)
+            splitLinearPhase (bands, settings.frequencies);
+        else if (bands.size() > 1)
+            splitLinkwitzRiley (bands, settings.frequencies);
+        return bands;
+    }
+
+private:
+    struct Stage
+    {
+        juce::dsp::FIR::Filter<Sample> left, right;
+        std::size_t order = 0;
+        PlainDelay complement[2];
+    };
+
+    void splitLinkwitzRiley (Bands& bands, CrossoverFrequencies cutoffs)
+    {
+        if (bands.size() == 4)
+        {
+            low2.process (bands[1], cutoffs[1]);
+            allpassLower.process (bands[1], cutoffs[2]);
+            high2.process (bands[2], cutoffs[1]);
+            allpassUpper.process (bands[2], cutoffs[0]);
+            bands[0] = bands[1];
+            bands[3] = bands[2];
+            low3.process (bands[2], cutoffs[2]);
+            high3.process (bands[3], cutoffs[2]);
+        }
+
+        low1.process (bands[0], cutoffs[0]);
+        high1.process (bands[1], cutoffs[0]);
+
+        if (bands.size() == 3)
+        {
+            allpassLower.process (bands[0], cutoffs[1]);
+            bands[2] = bands[1];
+            low2.process (bands[1], cutoffs[1]);
+            high2.process (bands[2], cutoffs[1]);
+        }
+    }
+
+    void splitLinearPhase (Bands& bands, CrossoverFrequencies cutoffs)
+    {
+        runStage (stages[0], bands[0], bands[1], cutoffs[0], bands.size() == 2 ? 1440 : 1439, 720);
+        if (bands.size() >= 3)
+        {
+            runStage (stages[1], bands[1], bands[2], cutoffs[1], 256, 128);
+            delay (lowBandDelay, bands[0], bands.size() == 3 ? 128 : 192);
+        }
+        if (bands.size() == 4)
+        {
+            runStage (stages[2], bands[2], bands[3], cutoffs[2], 128, 64);
+            delay (secondBandDelay, bands[1], 64);
+        }
+    }
+
+    void runStage (Stage& stage, Signal<Sample>& lower, Signal<Sample>& upper, float cutoffHz,
+                   std::size_t order, int complementDelay)
+    {
+        stage.left.coefficients = stage.right.coefficients =
+            juce::dsp::FilterDesign<Sample>::designFIRLowpassWindowMethod (
+                cutoffHz, sampleRate, order, juce::dsp::WindowingFunction<Sample>::hamming, 2);
+
+        // The framework keeps its write position when the length changes, where it may lie past the end.
+        if (std::exchange (stage.order, order) != order)
+        {
+            stage.left = juce::dsp::FIR::Filter<Sample> (stage.left.coefficients);
+            stage.right = juce::dsp::FIR::Filter<Sample> (stage.right.coefficients);
+        }
+
+        upper = lower;
+        delay (stage.complement, upper, complementDelay);
+        for (std::size_t i = 0; i < lower.size(); ++i)
+        {
+            upper.left[i] -= lower.left[i] = stage.left.processSample (lower.left[i]);
+            upper.right[i] -= lower.right[i] = stage.right.processSample (lower.right[i]);
+        }
+    }
+
+    static void delay (PlainDelay (&lines)[2], Signal<Sample>& signal, int samples)
+    {
+        lines[0].process (signal.left, samples);
+        lines[1].process (signal.right, samples);
+    }
+
+    using enum juce::dsp::LinkwitzRileyFilterType;
+
+    double sampleRate;
+    PlainLinkwitzRiley low1 { lowpass, sampleRate }, high1 { highpass, sampleRate };
+    PlainLinkwitzRiley low2 { lowpass, sampleRate }, high2 { highpass, sampleRate };
+    PlainLinkwitzRiley low3 { lowpass, sampleRate }, high3 { highpass, sampleRate };
+    PlainLinkwitzRiley allpassLower { allpass, sampleRate }, allpassUpper { allpass, sampleRate };
+    Stage stages[3];
+    PlainDelay lowBandDelay[2], secondBandDelay[2];
+};
+} // namespace orvanthelium

@@ -1,0 +1,223 @@
+// From construction through the engine's boot to destruction.
+#include "tests/engine/instance/recording_engine.h"
+#include "tests/plugin/support/processor_fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace orvanthelium
+{
+namespace
+{
+using namespace std::chrono_literals;
+using Lines = test::RecordingEngine::Lines;
+
+bool sounds (test::ProcessorFixture& host)
+{
+    return host.render (test::noise (4800)).getMagnitude (0, 4800) > 0;
+}
+
+TEST (Lifecycle, needsAConfigurationFileOf2000Bytes)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<void (const juce::File&)> make;
+        bool works;
+    };
+
+    const auto ofSize = [] (int size)
+    {
+        return [size] (const juce::File& file)
+        { file.replaceWithText (juce::String::repeatedString (" ", size)); };
+    };
+
+    for (const auto& c : { Case { "none", [] (auto&) {}, false }, Case { "1999 bytes", ofSize (1999), false },
+                           Case { "a folder", [] (auto& file) { file.createDirectory(); }, false },
+                           Case { "2000 bytes", ofSize (2000), true } })
+    {
+        SCOPED_TRACE (c.name);
+        test::ProcessorFixture host (
+            [&] (Surroundings& around)
+            {
+                const auto file = around.moduleFolder.getChildFile ("ORVANTHELIUM.XML");
+                file.deleteFile();
+                c.make (file);
+            });
+        EXPECT_EQ (host.processor.engineConfigured, c.works);
+        EXPECT_EQ (host.processor.statusKnown, ! c.works);
+
+        host.start();
+        EXPECT_EQ (sounds (host), c.works);
+    }
+}
+
+TEST (Lifecycle, theShippedConfigurationIsWellFormedAndHasNoValueThatReadsAsMissing)
+{
+    const test::ProductFolder folder;
+    const auto master = juce::parseXMLIfTagMatches (folder.surroundings().configurationFile(), "MASTER");
+    ASSERT_NE (master, nullptr);
+    for (const auto* key : master->getChildIterator())
+        EXPECT_NE (key->getAllSubText().trim(), "0") << key->getTagName();
+}
+
+TEST (Lifecycle, aBlockBeforeTheFirstPreparationIsLeftAlone)
+{
+    test::ProcessorFixture host;
+    host.processor.setPlayConfigDetails (2, 2, 48000, 512);
+    auto block = test::constant (64, 0.25, 0.5);
+    juce::MidiBuffer midi;
+    host.processor.processBlock (block, midi);
+
+    EXPECT_EQ (block.getSample (1, 63), 0.5f);
+    EXPECT_EQ (host.processor.lastBlockSize, 64);
+}
+
+TEST (Lifecycle, aPreparationWithoutASampleRateIsIgnored)
+{
+    test::ProcessorFixture host;
+    host.prepare ({ .offline = true });
+    host.prepare ({ .sampleRate = 0 });
+    EXPECT_NEAR (host.render (test::noise (4800)).getRMSLevel (0, 2400, 2400), 0.29, 0.05);
+}
+
+struct SlowBoot : testing::Test
+{
+    SlowBoot() { engine.bootsDuringCreation = false; }
+
+    test::RecordingEngine engine;
+    std::chrono::milliseconds bootTimeout = 60s;
+
+    std::unique_ptr<test::ProcessorFixture> makeHost()
+    {
+        return std::make_unique<test::ProcessorFixture> (
+            [this] (Surroundings& around)
+            {
+                around.engine.factory = engine.factory();
+                around.offlineBootTimeout = bootTimeout;
+            });
+    }
+};
+
+TEST_F (SlowBoot, theEngineStartsOnceAndIsShutDownThoughItNeverBooted)
+{
+    auto host = makeHost();
+    const auto opening =
+        "open " + host->folder.surroundings().configurationFile().getFullPathName().toStdString();
+    EXPECT_EQ (engine.calls(), Lines {});
+
+    host->prepare ({ .sampleRate = 44100 });
+    host->prepare ({ .sampleRate = 96000 });
+    host.reset();
+
+    EXPECT_EQ (engine.calls(), (Lines { opening, "rate 0", "block size 1024", "close" }));
+}
+
+TEST_F (SlowBoot, inRealTimeSoundBeginsWhenTheBootHasReachedTheMessageThread)
+{
+    const auto host = makeHost();
+    host->prepare();
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+    EXPECT_FALSE (sounds (*host));
+
+    engine.report (vorlan::EngineOpcode::booted);
+    EXPECT_FALSE (sounds (*host));
+    EXPECT_FALSE (host->processor.statusKnown);
+
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return host->processor.statusKnown.load(); }));
+    EXPECT_TRUE (sounds (*host));
+}
+
+TEST_F (SlowBoot, offlineThePreparationWaitsForIt)
+{
+    const auto host = makeHost();
+    host->prepare();
+    std::thread booting (
+        [this]
+        {
+            std::this_thread::sleep_for (30ms);
+            engine.report (vorlan::EngineOpcode::booted);
+        });
+
+    host->prepare ({ .offline = true });
+    EXPECT_TRUE (sounds (*host));
+    booting.join();
+}
+
+TEST_F (SlowBoot, offlineThePreparationGivesUpInTheEnd)
+{
+    bootTimeout = 10ms;
+    const auto host = makeHost();
+    host->prepare ({ .offline = true });
+    EXPECT_FALSE (sounds (*host));
+}
+
+// The shipped engine and its real pause. With --gtest_repeat this becomes a stress test.
+TEST (Lifecycle, anInstanceCanBeDestroyedAtAnyTimeAfterItsPreparation)
+{
+    const juce::ScopedJuceInitialiser_GUI messageLoop;
+    for (const int milliseconds : { 0, 10, 50, 200, 1000, 0, 10, 50, 200, 1000 })
+    {
+        auto host =
+            std::make_unique<test::ProcessorFixture> ([] (Surroundings& around) { around.engine = {}; });
+        host->prepare();
+        if (milliseconds > 0)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+
+        // After the boot, this leaves program loads under way.
+        host->render (test::noise (16));
+        host.reset();
+
+        // A change message that was still on its way must not reach the processor.
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+    }
+}
+
+TEST (Lifecycle, theMessageThreadReadsMetersAndRestoresStatesWhileAudioRuns)
+{
+    test::ProcessorFixture host;
+    auto& processor = host.processor;
+    juce::MemoryBlock states[2];
+    processor.getStateInformation (states[0]);
+    for (const auto& [id, value] : { std::pair { "LowMid_CrossoverFreq", 2000 },
+                                     { "MidHigh_CrossoverFreq", 6000 },
+                                     { "PreAmpHQ_On", 1 },
+                                     { "LimitLow", 1 } })
+        host.set (id, float (value));
+    processor.getStateInformation (states[1]);
+    host.start ({ .blockSize = 32 });
+
+    std::atomic<bool> playing { true };
+    std::thread audio (
+        [&]
+        {
+            for (const auto input = test::noise (32); playing; std::this_thread::yield())
+                host.render (input);
+        });
+
+    juce::AudioBuffer<float> block;
+    for (int round = 0; round < 100; ++round)
+    {
+        const auto& state = states[round % 2];
+        processor.setStateInformation (state.getData(), int (state.getSize()));
+        while (processor.midFeed.getNumReadyBlocks() > 0)
+            processor.midFeed.pullBlock (block);
+
+        EXPECT_TRUE (test::runMessagesUntil ([&] { return processor.midFeed.pullBlock (block); }));
+        EXPECT_EQ (host.get ("LowMid_CrossoverFreq"), round % 2 == 0 ? 200 : 2000);
+        EXPECT_LE (std::abs (processor.outputCorrelationSmoothed), 1.001f);
+    }
+    playing = false;
+    audio.join();
+}
+
+TEST (Lifecycle, withoutAnEditorFactoryTheWindowIsEmptyButOfTheRightSize)
+{
+    test::ProcessorFixture host;
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (host.processor.createEditorIfNeeded());
+    EXPECT_EQ (editor->getBounds(), juce::Rectangle<int> (985, 826));
+    host.processor.editorBeingDeleted (editor.get());
+}
+} // namespace
+} // namespace orvanthelium
