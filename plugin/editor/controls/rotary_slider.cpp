@@ -1,0 +1,129 @@
+// The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value.
+#include "plugin/editor/controls/rotary_slider.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <span>
+
+namespace orvanthelium
+{
+namespace
+{
+constexpr float wheelStep = 0.05f; // the framework makes 0.75 % of the range of it
+
+// As shares of the knob's width and height: wide enough for the parameter's longest text.
+std::optional<juce::Point<float>> valueBoxSize (ParameterIndex parameter)
+{
+    struct Row
+    {
+        std::span<const ParameterIndex> parameters;
+        juce::Point<float> size;
+    };
+
+    static constexpr std::array mainGains { ParameterIndex::gainIn, ParameterIndex::gainOut };
+    static constexpr Row rows[] { { mainGains, { 0.26f, 0.25f } },
+                                  { family::gain, { 0.55f, 0.28f } },
+                                  { family::spread, { 0.7f, 0.28f } },
+                                  { family::width, { 0.59f, 0.28f } },
+                                  { family::correlationTarget, { 0.72f, 0.28f } } };
+
+    for (const auto& row : rows)
+        if (std::ranges::find (row.parameters, parameter) != row.parameters.end())
+            return row.size;
+
+    return std::nullopt;
+}
+} // namespace
+
+RotarySliderWithLabels::RotarySliderWithLabels (ParameterIndex parameterToShow, const juce::String& name)
+    : Slider (RotaryHorizontalVerticalDrag, NoTextBox), parameter (parameterToShow)
+{
+    setName (name);
+    closeValueBox();
+    addMouseListener (&exitWatcher, true);
+}
+
+void RotarySliderWithLabels::makeFader()
+{
+    setSliderStyle (LinearVertical);
+    setSliderSnapsToMousePosition (false);
+}
+
+void RotarySliderWithLabels::setValueAsGesture (double value)
+{
+    const ScopedDragNotification gesture (*this);
+    setValue (value, juce::sendNotificationSync);
+}
+
+void RotarySliderWithLabels::openValueBox()
+{
+    const auto size = valueBoxSize (parameter);
+    if (! size)
+        return;
+
+    setTextBoxStyle (TextBoxBelow, false, int (float (getWidth()) * size->x),
+                     int (float (getHeight()) * size->y));
+    showTextBox();
+}
+
+void RotarySliderWithLabels::closeValueBox()
+{
+    setTextBoxStyle (NoTextBox, false, 0, 0);
+}
+
+void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
+{
+    // A slider that holds NaN finds its value changed every time it looks, and notifies itself for ever.
+    const auto typed = label->getText().getDoubleValue();
+    setValueAsGesture (std::isfinite (typed) ? std::clamp (typed, getMinimum(), getMaximum()) : 0.0);
+    closeValueBox();
+}
+
+void RotarySliderWithLabels::paint (juce::Graphics& g)
+{
+    constexpr int top = 19, margin = 28;
+    constexpr auto pi = juce::MathConstants<float>::pi;
+
+    const int size = std::min (getHeight() - top, getWidth()) - margin;
+    getLookAndFeel().drawRotarySlider (g, getWidth() / 2 - size / 2, top, size, size,
+                                       float (valueToProportionOfLength (getValue())), 1.25f * pi, 2.75f * pi,
+                                       *this);
+}
+
+void RotarySliderWithLabels::mouseEnter (const juce::MouseEvent&)
+{
+    hovered = true;
+    if (! exitWatcher.mouseStayedOnKnob)
+        closeValueBox();
+}
+
+void RotarySliderWithLabels::mouseExit (const juce::MouseEvent&)
+{
+    hovered = false;
+}
+
+void RotarySliderWithLabels::ExitWatcher::mouseExit (const juce::MouseEvent& event)
+{
+    mouseStayedOnKnob = knob.getLocalBounds().contains (event.getEventRelativeTo (&knob).getPosition());
+}
+
+void RotarySliderWithLabels::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (! isEnabled())
+        return;
+
+    if (event.mods.isLeftButtonDown())
+        openValueBox();
+    if (event.mods.isRightButtonDown())
+        setValueAsGesture (getDoubleClickReturnValue());
+}
+
+void RotarySliderWithLabels::mouseWheelMove (const juce::MouseEvent& event,
+                                             const juce::MouseWheelDetails& wheel)
+{
+    auto oneStep = wheel;
+    oneStep.deltaY = wheel.deltaY > 0 ? wheelStep : -wheelStep;
+    Slider::mouseWheelMove (event, oneStep);
+}
+} // namespace orvanthelium

@@ -1,0 +1,105 @@
+// The band display in the middle of the window: bands, crossovers, spectra, and editing them by mouse.
+#pragma once
+
+#include "plugin/editor/display/parameter_values.h"
+#include "plugin/editor/display/spectrum_analyser.h"
+
+#include <array>
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace orvanthelium
+{
+class OrvantheliumAudioProcessor;
+
+// Message thread only. Arrays of bands run Low, Mid, MidHigh, High; the lowest band is drawn at the bottom.
+class OrvanVisualizer : public juce::Component
+{
+public:
+    static constexpr int kMaximumBands = 4;
+
+    struct BandButtons
+    {
+        juce::ImageButton bypass, solo, mute;
+
+        std::array<juce::ImageButton*, 3> all() { return { &bypass, &solo, &mute }; }
+
+        // With notification, so that the parameters follow.
+        void switchOff();
+    };
+
+    explicit OrvanVisualizer (OrvantheliumAudioProcessor&);
+
+    // Once per timer tick, with each band's side level before and then after its limiter.
+    void refresh (std::span<const float, 2 * kMaximumBands> levelsDb);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+
+    // The window keeps these up to date, or borrows them.
+    std::array<BandButtons, kMaximumBands> bandButtons;
+    std::array<juce::SmoothedValue<float>, kMaximumBands> bandShade; // opacity of the correlation warning
+    SpectrumAnalyser sideAnalyser, midAnalyser;
+    bool active = true; // the power is on
+    juce::Font font;
+
+private:
+    static constexpr int kNumCrossovers = kMaximumBands - 1;
+    static constexpr int kNone = -1;
+
+    // An unseen slider snaps a value to the parameter's steps and passes it on with the next message.
+    struct ParameterWriter
+    {
+        ParameterWriter (juce::AudioProcessorValueTreeState&, ParameterIndex);
+        void set (double value) { slider.setValue (value, juce::sendNotification); }
+
+        juce::Slider slider;
+        juce::AudioProcessorValueTreeState::SliderAttachment attachment;
+    };
+
+    void setUpButtons (int band);
+    void followParameters();
+    void showButtonsAndCursor();
+    bool hoversOverBand (int band) const;
+    bool hoversOverCrossover (int crossover) const;
+    int hoveredCrossover (int among) const;
+    bool keepsMargin (int y, float above, float below) const;
+    bool hasRoomFor (int crossover, int y, int count) const;
+
+    void setBandCount (int count);
+    void setCrossover (int crossover, const juce::MouseEvent& at);
+
+    // In band_painting.cpp.
+    void drawBands (juce::Graphics&, juce::Rectangle<int> area, bool msOnly) const;
+    void drawAddMarker (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawBandShapes (juce::Graphics&, juce::Rectangle<int> area, bool msOnly) const;
+
+    // In spectrum_painting.cpp.
+    void drawGrid (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawSpectrum (juce::Graphics&, juce::Rectangle<int> area, bool msView, bool sideView);
+    void drawBandOverlays (juce::Graphics&, const juce::Path& sideOutline, juce::Rectangle<int> area);
+
+    OrvantheliumAudioProcessor& processor;
+    const ParameterValues parameters;
+    const juce::Image plusIcon;
+
+    std::array<float, kMaximumBands> bandReduction {}; // dB, 0 or below
+    int hoverY = kNone;
+    int draggedCrossover = kNone;
+    bool overCrossover = false;
+
+    // Painting brings these up to date, so there are no positions before the first paint. Crossovers
+    // that the band count leaves unused keep theirs.
+    std::array<float, kNumCrossovers> lastCrossoverValue {}, crossoverY {};
+    int bandCount = 0, laidOutBandCount = 0;
+
+    std::vector<std::unique_ptr<juce::AudioProcessorValueTreeState::ButtonAttachment>> buttonAttachments;
+    ParameterWriter bandsWriter;
+    std::array<ParameterWriter, kNumCrossovers> crossoverWriters;
+};
+} // namespace orvanthelium

@@ -1,0 +1,237 @@
+// The panels at the window's left and right edges, with the controls that are not a band's.
+#include "plugin/editor/panels/side_panels.h"
+
+#include "plugin/editor/panels/slicing.h"
+
+#include <cmath>
+
+namespace orvanthelium
+{
+namespace
+{
+// Both panels are two buttons, a knob and two more buttons, from top to bottom.
+struct SideLayout
+{
+    explicit SideLayout (Area rest)
+    {
+        const auto nextRow = [&rest] (float gap, float height)
+        {
+            cutTop (rest, gap);
+            return cutTop (rest, height);
+        };
+        const auto buttonIn = [] (Area row, float width) { return narrowed (cutRight (row, width), 0.25f); };
+
+        buttons[0] = buttonIn (nextRow (0.135f, 0.085f), 0.996f);
+        buttons[1] = buttonIn (nextRow (0.007f, 0.085f), 0.985f);
+        knobRow = nextRow (0.1842f, 0.333f);
+        buttons[2] = buttonIn (nextRow (0.278f, 0.256f), 0.996f);
+        buttons[3] = buttonIn (nextRow (0.022f, 0.35f), 0.987f);
+    }
+
+    void place (const std::array<juce::Button*, 4>& topToBottom) const
+    {
+        for (size_t i = 0; i < buttons.size(); ++i)
+            topToBottom[i]->setBounds (buttons[i]);
+    }
+
+    static constexpr float knobWidth = 0.995f;
+
+    std::array<Area, 4> buttons;
+    Area knobRow;
+};
+
+// The audio thread moves both levels with every block.
+float averageLevelLossDb (const MeterValues& meters)
+{
+    constexpr int numReads = 10'000;
+
+    float sum = 0;
+    for (int i = 0; i < numReads; ++i)
+        sum += meters.splitLevelDb - meters.outputLevelDb;
+    return sum / numReads;
+}
+
+// Dots are welcome in a name: "Master v1.2" is not "Master v1".
+juce::String presetNameOf (const juce::File& file)
+{
+    const auto name = file.getFileName(), ending = juce::String (".") + presetExtension;
+    return name.length() > ending.length() && name.endsWithIgnoreCase (ending)
+               ? name.dropLastCharacters (ending.length())
+               : name;
+}
+
+juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::File& folder)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::WarningIcon)
+        .withTitle ("Preset not saved")
+        .withMessage (name.quoted() + " could not be written to\n" + folder.getFullPathName()
+                      + "\n\nCheck that you may write to this folder and that the disk is not full, "
+                        "or try another name.")
+        .withButton ("Got it");
+}
+} // namespace
+
+LeftSideControls::LeftSideControls (juce::AudioProcessorValueTreeState& state) : attachments (state)
+{
+    attachments.attachButton (sideViewButton, ParameterIndex::sideView);
+    attachments.attachButton (msViewButton, ParameterIndex::msView);
+    attachments.attachSlider (inputGainKnob);
+    attachments.attachButton (preAmpButton, ParameterIndex::preAmpOn);
+    attachments.attachButton (preAmpHQButton, ParameterIndex::preAmpHQOn);
+    addAndShow (*this, { &sideViewButton, &msViewButton, &inputGainKnob, &preAmpButton, &preAmpHQButton });
+
+    preAmpButton.addListener (this);
+    preAmpHQButton.addListener (this);
+}
+
+void LeftSideControls::showPower (bool on)
+{
+    for (auto* button : { &sideViewButton, &msViewButton, &preAmpButton, &preAmpHQButton })
+        button->setEnabled (on);
+    inputGainKnob.setVisible (on);
+}
+
+void LeftSideControls::resized()
+{
+    SideLayout layout (getLocalBounds());
+    layout.place ({ &sideViewButton, &msViewButton, &preAmpButton, &preAmpHQButton });
+    inputGainKnob.setBounds (cutLeft (layout.knobRow, SideLayout::knobWidth));
+}
+
+void LeftSideControls::buttonClicked (juce::Button* button)
+{
+    keepExclusive (*button, preAmpButton, preAmpHQButton);
+}
+
+RightSideControls::RightSideControls (juce::AudioProcessorValueTreeState& state,
+                                      const MeterValues& meterValues, Services::PresetManager& presets)
+    : meters (meterValues), presetManager (presets), attachments (state)
+{
+    attachments.attachButton (powerButton, ParameterIndex::powerOn);
+    attachments.attachSlider (outputGainKnob);
+    attachments.attachButton (midSoloButton, ParameterIndex::midSolo);
+    attachments.attachButton (sideSoloButton, ParameterIndex::sideSolo);
+
+    // The knob's bounds reach over the lower half of the gain match button, which must lie in front.
+    addAndShow (*this, { &powerButton, &presetMenuButton, &outputGainKnob, &gainMatchButton, &midSoloButton,
+                         &sideSoloButton });
+
+    presetMenuButton.setTitle ("Presets");
+    presetMenuButton.onClick = [this] { showPresetMenu(); };
+    gainMatchButton.setTitle ("Gain match");
+    gainMatchButton.onClick = [this] { matchOutputGain(); };
+    midSoloButton.addListener (this);
+    sideSoloButton.addListener (this);
+}
+
+RightSideControls::~RightSideControls()
+{
+    closeDialogs();
+}
+
+void RightSideControls::showPower (bool on)
+{
+    presetMenuButton.setVisible (on);
+    outputGainKnob.setVisible (on);
+    midSoloButton.setEnabled (on);
+    sideSoloButton.setEnabled (on);
+}
+
+void RightSideControls::resized()
+{
+    SideLayout layout (getLocalBounds());
+    layout.place ({ &powerButton, &presetMenuButton, &midSoloButton, &sideSoloButton });
+    outputGainKnob.setBounds (cutRight (layout.knobRow, SideLayout::knobWidth));
+
+    auto rest = getLocalBounds();
+    cutTop (rest, 0.3813f);
+    auto row = cutTop (rest, 0.085f);
+    gainMatchButton.setBounds (narrowed (cutLeft (row, 0.999f), 0.4f));
+}
+
+void RightSideControls::buttonClicked (juce::Button* button)
+{
+    keepExclusive (*button, midSoloButton, sideSoloButton);
+}
+
+void RightSideControls::matchOutputGain()
+{
+    std::array<float, 4> losses;
+    for (auto& loss : losses)
+        loss = averageLevelLossDb (meters);
+
+    // Infinite samples from the host leave no level to match.
+    if (const auto largest = std::ranges::max (losses); std::isfinite (largest))
+        outputGainKnob.setValueAsGesture (largest);
+}
+
+const juce::PopupMenu& RightSideControls::buildPresetMenu()
+{
+    presetMenu = makePresetMenu (presetManager);
+    presetMenu.items.setLookAndFeel (&getLookAndFeel());
+    return presetMenu.items;
+}
+
+void RightSideControls::showPresetMenu()
+{
+    // The result arrives with a later message, by which time the host may have closed the window.
+    const auto onResult = [panel = SafePointer (this)] (int id)
+    {
+        if (panel != nullptr)
+            panel->handlePresetMenuResult (id);
+    };
+
+    // Tied to its button, the menu takes on the scale that the host has given the window.
+    const auto options =
+        juce::PopupMenu::Options().withTargetComponent (presetMenuButton).withMousePosition();
+
+    buildPresetMenu();
+    presetMenuIsOpen = true;
+    presetMenu.items.showMenuAsync (options, onResult);
+}
+
+void RightSideControls::handlePresetMenuResult (int id)
+{
+    presetMenuIsOpen = false;
+
+    if (id == PresetMenu::deleteCurrent)
+        presetManager.deletePreset (presetManager.getCurrentPreset());
+    else if (id == PresetMenu::saveAs)
+        showSaveDialog();
+    else if (id == PresetMenu::showUserFolder)
+        presetManager.userPresetFolder.revealToUser();
+    else if (const auto chosen = presetMenu.presetsById.find (id); chosen != presetMenu.presetsById.end())
+        presetManager.loadPreset (chosen->second);
+}
+
+void RightSideControls::showSaveDialog()
+{
+    using Browser = juce::FileBrowserComponent;
+
+    saveChooser = std::make_unique<juce::FileChooser> ("Please enter the name of the preset to save",
+                                                       presetManager.userPresetFolder,
+                                                       juce::String ("*.") + presetExtension);
+    saveChooser->launchAsync (Browser::saveMode | Browser::canSelectFiles,
+                              [this] (const auto& chooser) { handleSaveDialogResult (chooser.getResult()); });
+}
+
+void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
+{
+    const auto name = presetNameOf (chosen);
+    if (presetManager.savePreset (name) == Services::PresetManager::SaveResult::failed)
+        presetManager.showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
+
+    // That box, or the one with which the manager refuses a name.
+    messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
+}
+
+void RightSideControls::closeDialogs()
+{
+    if (std::exchange (presetMenuIsOpen, false))
+        juce::PopupMenu::dismissAllActiveMenus();
+    if (messageBox != nullptr)
+        messageBox->exitModalState (0);
+    saveChooser.reset();
+}
+} // namespace orvanthelium

@@ -1,0 +1,72 @@
+// The panels at the window's left and right edges, with the controls that are not a band's.
+#pragma once
+
+#include "plugin/editor/controls/attachments.h"
+#include "plugin/editor/controls/picture_buttons.h"
+#include "plugin/editor/panels/preset_menu.h"
+#include "plugin/processor/meters/meter_values.h"
+
+namespace orvanthelium
+{
+// The analyser's views, the input gain and the preamp.
+class LeftSideControls : public juce::Component, private juce::Button::Listener
+{
+public:
+    explicit LeftSideControls (juce::AudioProcessorValueTreeState&);
+
+    void showPower (bool on);
+    void resized() override;
+
+    LitButton sideViewButton { artwork::Picture::litS }, msViewButton { artwork::Picture::litM };
+    RotarySliderWithLabels inputGainKnob { ParameterIndex::gainIn, sliderName::inputGain };
+    LitButton preAmpButton { artwork::Picture::litS }, preAmpHQButton { artwork::Picture::litM };
+
+private:
+    void buttonClicked (juce::Button*) override;
+
+    Attachments attachments;
+};
+
+// Power, the presets, the output gain and the monitoring switches.
+class RightSideControls : public juce::Component, private juce::Button::Listener
+{
+public:
+    RightSideControls (juce::AudioProcessorValueTreeState&, const MeterValues&, Services::PresetManager&);
+    ~RightSideControls() override;
+
+    void showPower (bool on);
+    void resized() override;
+
+    // Sets the output gain to what the bands have taken from the level, or added to it.
+    void matchOutputGain();
+
+    // Lists the presets as they are now. A result refers to the menu that was built last.
+    const juce::PopupMenu& buildPresetMenu();
+    void handlePresetMenuResult (int id);
+
+    // Only the file's name counts: a preset always goes to the user's folder. No file means cancelled.
+    void handleSaveDialogResult (const juce::File& chosen);
+
+    // The menu, the save dialog and its message box: left open, each would block every instance's window.
+    void closeDialogs();
+
+    LitButton powerButton { artwork::Picture::litS }, presetMenuButton { artwork::Picture::litM };
+    LitButton gainMatchButton { artwork::Picture::gainMatch };
+    RotarySliderWithLabels outputGainKnob { ParameterIndex::gainOut, sliderName::outputGain };
+    LitButton midSoloButton { artwork::Picture::litS }, sideSoloButton { artwork::Picture::litM };
+
+private:
+    void buttonClicked (juce::Button*) override;
+    void showPresetMenu();
+    void showSaveDialog();
+
+    const MeterValues& meters;
+    Services::PresetManager& presetManager;
+    Attachments attachments;
+
+    PresetMenu presetMenu;
+    bool presetMenuIsOpen = false;
+    std::unique_ptr<juce::FileChooser> saveChooser;
+    SafePointer<juce::AlertWindow> messageBox;
+};
+} // namespace orvanthelium

@@ -1,0 +1,439 @@
+// Knobs, faders and buttons, worked by mouse and by automation.
+#include "tests/plugin/editor/support/editor_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+using namespace orvanthelium;
+using juce::KeyPress;
+using Screen = test::SimulatedScreen;
+
+const std::array<juce::String, 4> bandNames { "Low", "Mid", "MidHigh", "High" };
+
+// Writes down what a host would hear: "<" and ">" around a gesture, "v" for a value.
+struct HostEars : juce::AudioProcessorListener
+{
+    explicit HostEars (juce::AudioProcessor& heardFrom) : processor (heardFrom)
+    {
+        processor.addListener (this);
+    }
+    ~HostEars() override { processor.removeListener (this); }
+
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { heard += "v"; }
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override { heard += "<"; }
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override { heard += ">"; }
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
+
+    juce::AudioProcessor& processor;
+    juce::String heard;
+};
+
+struct Controls : testing::Test, test::EditorFixture
+{
+    void enableEverything()
+    {
+        setBandCount (4);
+        for (const auto& band : bandNames)
+        {
+            set ("GainOn" + band, 1);
+            set ("Limit" + band, 1);
+        }
+        tick();
+    }
+
+    // The parameters that the action changes, with their new values, in the host's order.
+    juce::String changesBy (const std::function<void()>& action)
+    {
+        const auto values = [this]
+        {
+            juce::StringArray texts;
+            for (auto* parameter : processor.getParameters())
+                texts.add (parameter->getName (99) + "=" + parameter->getCurrentValueAsText());
+            return texts;
+        };
+
+        const auto before = values();
+        action();
+        test::runWaitingMessages();
+
+        auto changed = values();
+        for (const auto& unchanged : before)
+            changed.removeString (unchanged);
+        return changed.joinIntoString (" ");
+    }
+
+    juce::String clicking (juce::Button& button)
+    {
+        return changesBy ([&] { screen.click (button); });
+    }
+
+    juce::String dragging (juce::Slider& slider, int right, int up)
+    {
+        return changesBy (
+            [&] {
+                screen.drag (screen.centreOf (slider) + Screen::Point (9, 9), { right, -up });
+            });
+    }
+
+    void typeInto (juce::Slider& knob, const juce::String& text)
+    {
+        screen.doubleClick (knob);
+        screen.type (text);
+        screen.pressKey (KeyPress::returnKey);
+    }
+
+    static juce::Label* valueBoxOf (juce::Slider& knob)
+    {
+        return dynamic_cast<juce::Label*> (knob.getChildComponent (0));
+    }
+};
+
+TEST_F (Controls, eachGlobalControlMovesItsOwnParameter)
+{
+    auto& left = editor->leftSide;
+    auto& right = editor->rightSide;
+    EXPECT_EQ (clicking (left.sideViewButton), "Side_View=On");
+    EXPECT_EQ (clicking (left.msViewButton), "MS_View=Off");
+    EXPECT_EQ (clicking (editor->bottomBar.linearPhaseButton), "LinearPhase=On");
+    EXPECT_EQ (clicking (editor->bottomBar.truePhaseButton), "True_Phase=On");
+    EXPECT_EQ (dragging (left.inputGainKnob, 0, 25), "Gain_In=2.4");
+    EXPECT_EQ (dragging (right.outputGainKnob, -25, 0), "Gain_Out=-2.4");
+
+    EXPECT_EQ (clicking (left.preAmpButton), "PreAmp_On=On");
+    EXPECT_EQ (clicking (left.preAmpHQButton), "PreAmp_On=Off PreAmpHQ_On=On");
+    EXPECT_EQ (clicking (left.preAmpHQButton), "PreAmpHQ_On=Off");
+    EXPECT_EQ (clicking (right.sideSoloButton), "Side_Solo=On");
+    EXPECT_EQ (clicking (right.midSoloButton), "Mid_Solo=On Side_Solo=Off");
+    EXPECT_EQ (clicking (right.midSoloButton), "Mid_Solo=Off");
+}
+
+TEST_F (Controls, eachControlOfABandMovesItsOwnParameter)
+{
+    enableEverything();
+    for (size_t band = 0; band < 4; ++band)
+    {
+        auto& left = editor->leftTouch[band];
+        auto& right = editor->rightTouch[band];
+        const auto named = [&] (juce::String text)
+        { return text.replace ("#", bandNames[band]).replace ("WidthMid=", "WidthdMid="); };
+
+        EXPECT_EQ (dragging (left.gainKnob, 0, 15), named ("Gain#=1.2"));
+        EXPECT_EQ (dragging (left.spreadKnob, 15, 15), named ("Spread#=8.00"));
+        EXPECT_EQ (dragging (left.dryWetSlider, 15, -30), named ("DryWetSpread_#=90.0"));
+        EXPECT_EQ (dragging (right.widthKnob, 0, -15), named ("Width#=80"));
+        EXPECT_EQ (dragging (right.depthSlider, 0, 60), named ("Depth#=20.0"));
+        EXPECT_EQ (dragging (right.limiterKnob, 30, 0), named ("CorrelationTarget_#=70.0"));
+
+        EXPECT_EQ (clicking (left.mode1Button), named ("Mode1_#=On Mode2_#=Off"));
+        EXPECT_EQ (clicking (left.mode3Button), named ("Mode1_#=Off Mode3_#=On"));
+        EXPECT_EQ (clicking (left.mode3Button), "");
+        EXPECT_EQ (clicking (right.times2Button), named ("Multiply#=On OffMultiply#=Off"));
+        EXPECT_EQ (clicking (right.times1Button), named ("Multiply#=Off OffMultiply#=On"));
+        EXPECT_EQ (clicking (right.continuousButton), named ("ModeS_#=Off ModeC_#=On"));
+        EXPECT_EQ (clicking (left.gainOnButton), named ("GainOn#=Off"));
+        EXPECT_EQ (clicking (right.limitButton), named ("Limit#=Off"));
+    }
+}
+
+TEST_F (Controls, aClickMakesNoKnobOrFaderJump)
+{
+    for (auto* slider : { &editor->leftSide.inputGainKnob, &editor->rightTouch[0].widthKnob,
+                          &editor->leftTouch[0].dryWetSlider, &editor->rightTouch[0].depthSlider })
+        EXPECT_EQ (dragging (*slider, 0, 0), "");
+}
+
+TEST_F (Controls, automatingOneOfAnExclusiveSetSwitchesTheOtherOffAtOnce)
+{
+    for (const auto& [first, second] : { std::pair ("PreAmp_On", "PreAmpHQ_On"),
+                                         { "PreAmpHQ_On", "PreAmp_On" },
+                                         { "Mid_Solo", "Side_Solo" },
+                                         { "Side_Solo", "Mid_Solo" },
+                                         { "Mode2_Mid", "Mode3_Mid" },
+                                         { "ModeS_Low", "ModeC_Low" },
+                                         { "OffMultiplyHigh", "MultiplyHigh" } })
+    {
+        automate (first, 1);
+        EXPECT_EQ (get (second), 0) << first;
+        set (second, 1); // on the message thread
+        EXPECT_EQ (get (first), 0) << second;
+        EXPECT_EQ (get (second), 1) << second;
+    }
+}
+
+TEST_F (Controls, openingShows1xAsTheOppositeOf2xAndLeavesTheParametersAlone)
+{
+    closeWindow();
+    set ("MultiplyLow", 1);
+    set ("OffMultiplyMid", 0);
+
+    EXPECT_EQ (changesBy ([this] { openWindow(); }), "");
+    EXPECT_FALSE (editor->rightTouch[0].times1Button.getToggleState());
+    EXPECT_TRUE (editor->rightTouch[1].times1Button.getToggleState());
+}
+
+TEST_F (Controls, modesThatAHostHasLeftOnTogetherStayOnUntilOneIsClicked)
+{
+    closeWindow();
+    for (const auto* id : { "Mode1_Low", "Mode3_Low", "ModeC_Low", "LimitLow" })
+        set (id, 1);
+
+    EXPECT_EQ (changesBy ([this] { openWindow(); }), "");
+    EXPECT_EQ (clicking (editor->leftTouch[0].mode1Button), "Mode2_Low=Off Mode3_Low=Off");
+    EXPECT_EQ (clicking (editor->rightTouch[0].safeButton), "ModeC_Low=Off");
+}
+
+TEST_F (Controls, closingTheWindowEndsTheGestureOfAKnobThatIsHeld)
+{
+    HostEars host (processor);
+    screen.click (editor->leftSide.inputGainKnob);
+    screen.press (screen.centreOf (editor->rightTouch[0].widthKnob));
+    closeWindow();
+    screen.release ({});
+    EXPECT_EQ (host.heard, "<><>");
+}
+
+TEST_F (Controls, gainOnAndLimitEnableTheirControlsByMouseByAutomationAndWhenOpenedAfterwards)
+{
+    for (const auto way : test::allWays)
+        for (const bool on : { true, false })
+        {
+            SCOPED_TRACE (testing::Message() << "way " << int (way) << ", on " << on);
+            toggle (way, editor->leftTouch[1].gainOnButton, "GainOnMid");
+            toggle (way, editor->rightTouch[1].limitButton, "LimitMid");
+
+            auto& right = editor->rightTouch[1];
+            EXPECT_EQ (editor->leftTouch[1].gainKnob.isEnabled(), on);
+            EXPECT_EQ (right.limiterKnob.isEnabled(), on);
+            EXPECT_EQ (right.safeButton.isEnabled(), on);
+            EXPECT_EQ (right.continuousButton.isEnabled(), on);
+        }
+}
+
+TEST_F (Controls, gainMatchMakesUpForTheLostLevelWhereverItIsClicked)
+{
+    struct Case
+    {
+        float splitDb, outputDb;
+        int y;
+        float expectedDb;
+    };
+
+    // From y 339 down the button shares its place with the knob.
+    for (const auto& c : { Case { -20, -23, 320, 3 },
+                           { -20, -18.5f, 350, -1.5f },
+                           { INFINITY, INFINITY, 350, -1.5f },
+                           { -10, -40, 356, 12 } })
+    {
+        processor.splitLevelDb = c.splitDb;
+        processor.outputLevelDb = c.outputDb;
+        screen.click (Screen::Point (894, c.y));
+        EXPECT_NEAR (get ("Gain_Out"), c.expectedDb, 1e-4f) << c.outputDb;
+        EXPECT_FALSE (editor->rightSide.gainMatchButton.getToggleState());
+    }
+}
+
+TEST_F (Controls, theWheelMovesInEqualSmallStepsAndNoTurnCountsAsDown)
+{
+    for (const auto& [deltaY, expected] :
+         { std::pair (5.0f, 0.3f), { 0.001f, 0.6f }, { -2.0f, 0.3f }, { 0.0f, 0.0f } })
+    {
+        screen.turnWheel (screen.centreOf (editor->leftTouch[0].spreadKnob), deltaY);
+        EXPECT_NEAR (get ("SpreadLow"), expected, 1e-4f) << deltaY;
+    }
+}
+
+TEST_F (Controls, aRightDoubleClickRestoresTheDefault)
+{
+    set ("WidthLow", 30);
+    HostEars host (processor);
+    screen.doubleClick (editor->rightTouch[0].widthKnob, Screen::right);
+
+    EXPECT_EQ (get ("WidthLow"), 100);
+    EXPECT_TRUE (host.heard.endsWith ("<v>")) << host.heard;
+    EXPECT_FALSE (editor->rightTouch[0].widthKnob.isValueBoxShown());
+}
+
+TEST_F (Controls, aDisabledKnobIgnoresTheMouse)
+{
+    auto& knob = editor->leftTouch[0].gainKnob;
+    set ("GainLow", 2);
+    screen.doubleClick (knob, Screen::right);
+    screen.turnWheel (screen.centreOf (knob), 1);
+    screen.doubleClick (knob);
+
+    EXPECT_NEAR (get ("GainLow"), 2, 1e-4f);
+    EXPECT_FALSE (knob.isValueBoxShown());
+}
+
+TEST_F (Controls, aDoubleClickOpensAValueBoxThatFitsTheKnob)
+{
+    enableEverything();
+    for (const auto& [knob, bounds] : { std::pair (&editor->leftSide.inputGainKnob, "66 51 46 40"),
+                                        { &editor->leftTouch[1].gainKnob, "14 18 34 17" },
+                                        { &editor->leftTouch[2].spreadKnob, "10 18 48 17" },
+                                        { &editor->rightTouch[1].widthKnob, "13 18 36 17" },
+                                        { &editor->rightTouch[3].limiterKnob, "10 18 49 17" } })
+    {
+        screen.doubleClick (*knob);
+        ASSERT_NE (valueBoxOf (*knob), nullptr) << knob->getName();
+        EXPECT_EQ (valueBoxOf (*knob)->getBounds().toString(), bounds);
+        EXPECT_TRUE (valueBoxOf (*knob)->isBeingEdited());
+    }
+
+    screen.doubleClick (editor->rightTouch[0].depthSlider);
+    EXPECT_EQ (valueBoxOf (editor->rightTouch[0].depthSlider), nullptr);
+}
+
+TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
+{
+    auto& knob = editor->leftSide.inputGainKnob;
+    for (const auto& [text, expected] : { std::pair ("-3.24", -3.2f),
+                                          { "7 dB", 7.0f },
+                                          { "1e300", 12.0f },
+                                          { "loud", 0.0f },
+                                          { "nan", 0.0f },
+                                          { "inf", 0.0f },
+                                          { "-inf", 0.0f } })
+    {
+        set ("Gain_In", 5);
+        HostEars host (processor);
+        typeInto (knob, text);
+
+        EXPECT_NEAR (get ("Gain_In"), expected, 1e-4f) << text;
+        EXPECT_TRUE (host.heard.endsWith ("<v>")) << host.heard;
+        EXPECT_EQ (valueBoxOf (knob), nullptr) << text;
+    }
+}
+
+TEST_F (Controls, theValueBoxOutlastsEveryMoveOnItsKnobAndAClickIntoIt)
+{
+    auto& knob = editor->rightTouch[0].widthKnob;
+    const auto centre = screen.centreOf (knob), rim = centre + Screen::Point (0, 20);
+
+    screen.doubleClick (knob);
+    screen.moveTo (centre);
+    screen.click (centre + Screen::Point (15, -4)); // behind the last digit
+    screen.moveTo (rim);
+    screen.pressKey (KeyPress::backspaceKey);
+    screen.pressKey (KeyPress::returnKey);
+    EXPECT_EQ (get ("WidthLow"), 10);
+}
+
+TEST_F (Controls, theValueBoxClosesOnAClickElsewhereOrWhenTheMouseComesBack)
+{
+    auto& knob = editor->rightTouch[0].widthKnob;
+    const Screen::Point elsewhere (40, 40); // in the left panel, but within the knob's bounds in its own
+
+    screen.doubleClick (knob);
+    screen.click (elsewhere);
+    EXPECT_EQ (valueBoxOf (knob), nullptr);
+
+    screen.doubleClick (knob);
+    screen.moveTo (elsewhere);
+    EXPECT_NE (valueBoxOf (knob), nullptr);
+    screen.moveTo (screen.centreOf (knob) + Screen::Point (0, 20));
+    EXPECT_EQ (valueBoxOf (knob), nullptr);
+}
+
+TEST_F (Controls, aClickElsewhereOrTheWheelConfirmsWhatWasTyped)
+{
+    auto& knob = editor->leftTouch[0].spreadKnob;
+
+    screen.doubleClick (knob);
+    screen.type ("12");
+    screen.click (Screen::Point (40, 40));
+    EXPECT_NEAR (get ("SpreadLow"), 12, 1e-4f);
+
+    screen.doubleClick (knob);
+    screen.type ("20");
+    screen.turnWheel (screen.centreOf (knob), 1);
+    EXPECT_NEAR (get ("SpreadLow"), 20.3f, 1e-4f);
+    EXPECT_EQ (valueBoxOf (knob), nullptr);
+}
+
+TEST_F (Controls, slidersShowTheirValueAsAFrameAndANumber)
+{
+    struct Case
+    {
+        RotarySliderWithLabels& slider;
+        float value;
+        int frame;
+        const char* text;
+    };
+
+    auto& input = editor->leftSide.inputGainKnob;
+    auto& left = editor->leftTouch[0];
+    auto& right = editor->rightTouch[0];
+
+    // clang-format off
+    const Case cases[] {
+        { input, -12, 0, "-12.0" }, { input, 0, 37, "0.0" }, { input, 12, 75, "12.0" },
+        { left.gainKnob, -6, 0, "-6.0" }, { left.gainKnob, 0, 50, "0.0" }, { left.gainKnob, 6, 100, "6.0" },
+        { right.widthKnob, 0, 0, "0" }, { right.widthKnob, 100, 49, "100" },
+        { right.widthKnob, 200, 100, "200" },
+        { right.depthSlider, 0, 0, "" }, { right.depthSlider, 50, 50, "" },
+        { right.depthSlider, 100, 101, "" },
+        { left.spreadKnob, 5, 11, "5.00" }, { left.spreadKnob, 40, 100, "40.00" },
+        { right.limiterKnob, 99.9f, 99, "99.9" }, { right.limiterKnob, 100, 100, "100" } };
+    // clang-format on
+
+    for (const auto& c : cases)
+    {
+        set (parameterId (c.slider.parameter), c.value);
+        EXPECT_EQ (stripFrameOf (c.slider), c.frame) << c.slider.getName() << c.value;
+        if (kindOf (c.slider) != SliderKind::fader)
+        {
+            EXPECT_EQ (valueTextOf (c.slider), c.text);
+        }
+    }
+}
+
+TEST_F (Controls, slidersAreDrawnInTheirHollowsAndLitOnlyWhileEnabled)
+{
+    const auto background = artwork::picture (artwork::Picture::backgroundOn);
+    enableEverything();
+
+    for (const auto& [slider, hollow] :
+         { std::pair (&editor->leftSide.inputGainKnob, juce::Rectangle (32, 358, 114, 114)),
+           { &editor->leftTouch[3].gainKnob, { 211, 129, 52, 53 } },
+           { &editor->rightTouch[0].limiterKnob, { 721, 582, 52, 53 } },
+           { &editor->leftTouch[2].dryWetSlider, { 288, 279, 14, 114 } } })
+    {
+        SCOPED_TRACE (slider->getName());
+        const auto bounds = editor->getLocalArea (slider, slider->getLocalBounds());
+        const auto atRest = screen.picture().createCopy();
+        EXPECT_EQ (test::difference (atRest, background, hollow),
+                   test::difference (atRest, background, bounds));
+
+        screen.moveTo (hollow.getCentre());
+        EXPECT_GT (test::difference (screen.picture(), atRest, hollow), 20);
+        screen.moveTo ({ 1, 1 });
+        EXPECT_EQ (test::difference (screen.picture(), atRest, hollow), 0);
+
+        slider->setEnabled (false);
+        EXPECT_EQ (test::difference (screen.picture(), atRest, hollow) > 100,
+                   kindOf (*slider) != SliderKind::bigKnob);
+    }
+}
+
+TEST_F (Controls, aKnobLeavesItsNumberToTheValueBox)
+{
+    auto& knob = editor->leftSide.inputGainKnob;
+    const juce::Rectangle number (72, 400, 34, 20);
+    const auto brightest = [&]
+    {
+        float most = 0;
+        for (int x = number.getX(); x < number.getRight(); ++x)
+            most = std::max (most,
+                             screen.picture().getPixelAt (x, number.getCentreY()).getPerceivedBrightness());
+        return most;
+    };
+
+    EXPECT_GT (brightest(), 0.5f);
+    screen.doubleClick (knob);
+    valueBoxOf (knob)->getCurrentTextEditor()->setCaretVisible (false);
+    screen.pressKey (KeyPress::backspaceKey);
+    EXPECT_LT (brightest(), 0.3f);
+}
+} // namespace

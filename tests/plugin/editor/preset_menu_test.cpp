@@ -1,0 +1,263 @@
+// The preset menu, its commands and the save dialog.
+#include "tests/plugin/editor/support/editor_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+using namespace orvanthelium;
+using juce::KeyPress;
+
+// Items as "text:id", with "*" when ticked and "!" when disabled; "-" is a separator.
+juce::String describe (const juce::PopupMenu& menu)
+{
+    juce::StringArray texts;
+    for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+    {
+        const auto& item = i.getItem();
+        if (item.isSeparator)
+            texts.add ("-");
+        else if (item.subMenu != nullptr)
+            texts.add (item.text + "(" + describe (*item.subMenu) + ")");
+        else
+            texts.add (item.text + ":" + juce::String (item.itemID) + (item.isTicked ? "*" : "")
+                       + (item.isEnabled ? "" : "!"));
+    }
+    return texts.joinIntoString ("|");
+}
+
+struct Presets : testing::Test, test::EditorFixture
+{
+    Presets()
+    {
+        manager.showMessageBox = [this] (const auto& box)
+        { messages.add (box.getTitle() + ": " + box.getMessage()); };
+    }
+
+    void addPreset (const std::string& presetFolder, const std::string& name, int width = 100)
+    {
+        folder.write (presetFolder + name + ".orvanpreset", R"(<Parameters><PARAM id="WidthLow" value=")"
+                                                                + std::to_string (width)
+                                                                + R"("/></Parameters>)");
+    }
+
+    void addCategory (const std::string& name) { folder.write (factory + name + ".orvanpresetcategory", ""); }
+    juce::String menu() { return describe (editor->rightSide.buildPresetMenu()); }
+
+    int idOf (const juce::String& text)
+    {
+        for (juce::PopupMenu::MenuItemIterator i (editor->rightSide.buildPresetMenu(), true); i.next();)
+            if (i.getItem().text == text)
+                return i.getItem().itemID;
+        return 0;
+    }
+
+    void choose (const juce::String& text) { editor->rightSide.handlePresetMenuResult (idOf (text)); }
+
+    // The chosen item's result stays under way until messages run.
+    static void pressInMenu (std::initializer_list<int> keys)
+    {
+        for (const int key : keys)
+        {
+            ASSERT_NE (test::modalWindow(), nullptr);
+            test::modalWindow()->keyPressed (KeyPress (key));
+        }
+    }
+
+    void saveAs (const std::string& fileName)
+    {
+        editor->rightSide.handleSaveDialogResult (juce::File (folder.path ("elsewhere/" + fileName)));
+    }
+
+    const std::string factory = folder.kFactoryPresets, user = folder.kUserPresets;
+    Services::PresetManager& manager = processor.presetManager;
+    juce::StringArray messages;
+};
+
+const juce::String commands =
+    "-|Save as..:499|Delete selected preset:498|Show User Folder:500|Load Defaults:501";
+
+TEST_F (Presets, aClickOpensTheMenuAndLeavesItsButtonDark)
+{
+    const int before = test::numSystemWindows();
+    screen.click (editor->rightSide.presetMenuButton);
+    EXPECT_GT (test::numSystemWindows(), before);
+    EXPECT_FALSE (editor->rightSide.presetMenuButton.getToggleState());
+}
+
+TEST_F (Presets, areGroupedByTheBeginningOfTheirNames)
+{
+    for (const auto* name :
+         { "Bass Wide", "Bass Tight", "bass drum", "Default", "Factory presets A", "Loose" })
+        addPreset (factory, name);
+    for (const auto* name : { "Bass", "Vocal", "Factory presets", "air", "Bass W" })
+        addCategory (name);
+    for (const auto* name : { "mine", "Default", "Yours" })
+        addPreset (user, name);
+
+    EXPECT_EQ (menu(), "No Preset Selected:-1*!|-|Default:4|-|air()|Bass( Tight:2| Wide:3)|Bass W(ide:3)|-|"
+                       "Factory presets( A:5)|-|Vocal()|-|User Presets(mine:201|Yours:202)|"
+                           + commands);
+
+    choose (" Wide");
+    EXPECT_EQ (manager.getCurrentPreset(), "Bass Wide");
+    EXPECT_TRUE (menu().startsWith ("Default:4|-|air()|Bass( Tight:2| Wide:3*)|Bass W(ide:3*)")) << menu();
+}
+
+TEST_F (Presets, defaultIsTheUsersOwnIfThereIsOneAndItsItemNeedsTheFactorys)
+{
+    addPreset (user, "Default", 20);
+    EXPECT_NE (idOf ("Default"), 0);
+    choose ("Default");
+    editor->rightSide.handlePresetMenuResult (0);
+    EXPECT_EQ (get ("WidthLow"), 100);
+
+    addPreset (factory, "Default", 10);
+    for (const auto* item : { "Default", "Load Defaults" })
+    {
+        set ("WidthLow", 100);
+        choose (item);
+        EXPECT_EQ (get ("WidthLow"), 20) << item;
+    }
+}
+
+TEST_F (Presets, ofLongListsAllHaveIdsOfTheirOwn)
+{
+    addCategory ("F");
+    for (int number = 1001; number <= 1300; ++number)
+    {
+        addPreset (factory, 'F' + std::to_string (number));
+        addPreset (user, 'U' + std::to_string (number));
+    }
+
+    struct Case
+    {
+        const char *item, *preset;
+        int id;
+    };
+
+    for (const auto& c : { Case { "U1298", "U1298", 497 },
+                           { "U1299", "U1299", 100000 },
+                           { "U1300", "U1300", 100001 },
+                           { "1199", "F1199", 199 },
+                           { "1200", "F1200", 1000 } })
+    {
+        EXPECT_EQ (idOf (c.item), c.id);
+        editor->rightSide.handlePresetMenuResult (c.id);
+        EXPECT_EQ (manager.getCurrentPreset(), c.preset);
+    }
+    EXPECT_EQ (manager.getUserPresets().size(), 300);
+}
+
+TEST_F (Presets, loadAsListedEvenIfAFileArrivesWhileTheMenuIsOpen)
+{
+    addPreset (user, "Chosen", 40);
+    openPresetMenu();
+    addPreset (user, "Ahead", 60);
+    pressInMenu ({ KeyPress::downKey, KeyPress::downKey, KeyPress::rightKey, KeyPress::returnKey });
+    test::runWaitingMessages();
+
+    EXPECT_EQ (get ("WidthLow"), 40);
+    EXPECT_EQ (editor->rightTouch[0].widthKnob.getValue(), 40);
+}
+
+TEST_F (Presets, theMenuTicksAndDeletesThePresetOfAStateThatTheHostHasRestored)
+{
+    juce::MemoryBlock project;
+    manager.savePreset ("Restored");
+    processor.getStateInformation (project);
+    manager.savePreset ("Before");
+    openWindow();
+    EXPECT_TRUE (menu().contains ("Before:200*"));
+
+    processor.setStateInformation (project.getData(), int (project.getSize()));
+    openPresetMenu();
+    pressInMenu ({ KeyPress::downKey, KeyPress::downKey, KeyPress::rightKey });
+    for (auto* item : test::modalWindow()->getChildren())
+    {
+        auto& shown = *item->getAccessibilityHandler();
+        EXPECT_EQ (shown.getCurrentState().isChecked(), shown.getTitle() == "Restored") << shown.getTitle();
+    }
+
+    pressInMenu ({ KeyPress::leftKey, KeyPress::downKey, KeyPress::downKey, KeyPress::returnKey });
+    test::runWaitingMessages();
+    EXPECT_EQ (manager.getUserPresets(), juce::StringArray ("Before"));
+}
+
+TEST_F (Presets, loadTheSameWithAndWithoutAWindow)
+{
+    installFactoryPresets();
+    test::EditorFixture windowless;
+    windowless.closeWindow();
+    windowless.installFactoryPresets();
+
+    for (const auto& name : manager.getFactoryPresets())
+    {
+        // Switches whose partners the preset is about to switch on.
+        for (const auto* id : { "Mode1_Low", "Mode3_Mid", "ModeC_High", "MultiplyMid", "PreAmpHQ_On" })
+            set (id, 1);
+
+        ASSERT_TRUE (manager.loadPreset (name) && windowless.processor.presetManager.loadPreset (name));
+        tick();
+        test::runWaitingMessages();
+        for (const auto* parameter : processor.getParameters())
+            EXPECT_EQ (get (parameter->getName (99)), windowless.get (parameter->getName (99))) << name;
+    }
+}
+
+TEST_F (Presets, aChoiceThatArrivesAfterTheWindowHasClosedDoesNothing)
+{
+    addPreset (factory, "Default", 10);
+    openPresetMenu();
+    pressInMenu ({ KeyPress::downKey, KeyPress::returnKey });
+    closeWindow();
+    test::runWaitingMessages();
+    EXPECT_EQ (get ("WidthLow"), 100);
+}
+
+TEST_F (Presets, areSavedInTheUsersFolderUnderTheirWholeName)
+{
+    for (const auto* typed : { "Master v1", "Master v1.2", "My.Preset.orvanpreset", "Shout.ORVANPRESET" })
+        saveAs (typed);
+    editor->rightSide.handleSaveDialogResult ({});
+
+    EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "Master v1|Master v1.2|My.Preset|Shout");
+    EXPECT_EQ (manager.getCurrentPreset(), "Shout");
+    EXPECT_TRUE (messages.isEmpty());
+}
+
+TEST_F (Presets, aSaveThatFailsOrIsRefusedSaysSoOnce)
+{
+    folder.makeFolder (user + "Taken.orvanpreset");
+    saveAs ("Taken");
+    saveAs ("SAVE.orvanpreset");
+
+    ASSERT_EQ (messages.size(), 2);
+    EXPECT_TRUE (messages[0].contains ("\"Taken\"")
+                 && messages[0].contains (manager.userPresetFolder.getFullPathName()))
+        << messages[0];
+    EXPECT_TRUE (messages[1].startsWith ("Action denied")) << messages[1];
+    EXPECT_EQ (manager.getCurrentPreset(), "");
+}
+
+#if JUCE_LINUX
+TEST_F (Presets, theSaveDialogSavesUnderTheTypedName)
+{
+    if (juce::FileChooser::isPlatformDialogAvailable())
+        GTEST_SKIP() << "The desktop's own dialog is another program";
+
+    choose ("Save as..");
+    ASSERT_NE (test::modalWindow(), nullptr);
+    for (auto* child :
+         dynamic_cast<juce::ResizableWindow&> (*test::modalWindow()).getContentComponent()->getChildren())
+        if (auto* browser = dynamic_cast<juce::FileBrowserComponent*> (child))
+        {
+            EXPECT_EQ (browser->getRoot(), manager.userPresetFolder);
+            browser->setFileName ("Typed v1.2");
+        }
+    test::modalWindow()->exitModalState (1);
+    test::runWaitingMessages();
+    EXPECT_EQ (manager.getUserPresets(), juce::StringArray ("Typed v1.2"));
+}
+#endif
+} // namespace

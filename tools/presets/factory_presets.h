@@ -1,0 +1,10 @@
+// The factory presets, each as its departures from the parameters' defaults.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orvanthelium
+{
+// Writes "Default", the factory presets and their category with the plug-in's own preset manager.
+juce::Result writeFactoryPresets (const juce::File& folder);
+} // namespace orvanthelium
