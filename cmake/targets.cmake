@@ -39,6 +39,9 @@ function(add_test_program name)
     endif()
     add_test(NAME ${FLAVOUR}.${name} COMMAND ${launcher} $<TARGET_FILE:${name}> --gtest_brief=1)
     set_tests_properties(${FLAVOUR}.${name} PROPERTIES TIMEOUT 900)
+    if(WIN32 AND arg_DISPLAY)
+        set_tests_properties(${FLAVOUR}.${name} PROPERTIES RESOURCE_LOCK wine-display) # see scripts/wine
+    endif()
 endfunction()
 
 add_custom_target(all_benchmarks)

@@ -1,0 +1,31 @@
+// The offline render loop.
+#include "tools/host/render.h"
+
+namespace host
+{
+void render (HostedModule& module, WaveInput& input, WaveOutput& output,
+             const std::function<void (int)>& progress)
+{
+    const juce::int64 blockSize = module.plugin().getBlockSize();
+    juce::AudioBuffer<float> block (2, int (blockSize));
+    juce::int64 latency = 0;
+
+    for (juce::int64 start = 0; start < input.length() + latency; start += blockSize)
+    {
+        input.read (block, start);
+        module.process (block);
+
+        // Asked only now: a bypassed module takes its latency back with its first block.
+        if (start == 0)
+            latency = module.latency();
+
+        const auto end = input.length() + latency;
+        const auto first = std::max (start, latency), last = std::min (start + blockSize, end);
+        if (first < last)
+            output.write (block, int (first - start), int (last - first));
+
+        if (const auto tenths = last * 10 / end; tenths > start * 10 / end)
+            progress (int (tenths) * 10);
+    }
+}
+} // namespace host
