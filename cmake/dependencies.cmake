@@ -17,6 +17,7 @@ add_static_dependency(snappy snappy.h)
 set(BUILD_GMOCK OFF)
 set(INSTALL_GTEST OFF)
 add_subdirectory(/usr/src/googletest googletest EXCLUDE_FROM_ALL SYSTEM)
+target_compile_options(gtest PRIVATE -Wno-restrict) # a false alarm of GCC 12
 
 find_package(JUCE 7.0.5 CONFIG REQUIRED)
 find_package(PNG REQUIRED) # Debian's JUCE comes without its own copies of these two
