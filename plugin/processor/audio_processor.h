@@ -1,7 +1,7 @@
 // The effect as a host sees it: parameters, state, the engine's start and the audio blocks.
 #pragma once
 
-#include "plugin/processor/dsp/band_processor.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
 #include "plugin/processor/meters/meter_values.h"
 #include "plugin/processor/parameters/parameter_ids.h"
 #include "plugin/processor/parameters/parameter_state.h"

@@ -1,10 +1,10 @@
 // A console host: loads the module as a workstation would, and does what the command line says.
 #include "tools/host/console.h"
 #include "tools/host/demo_signal.h"
-#include "tools/host/editor_picture.h"
+#include "tools/host/hosting/editor_picture.h"
+#include "tools/host/hosting/parameter_text.h"
+#include "tools/host/hosting/render.h"
 #include "tools/host/options.h"
-#include "tools/host/parameter_text.h"
-#include "tools/host/render.h"
 
 #include <iostream>
 

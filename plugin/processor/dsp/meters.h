@@ -1,7 +1,7 @@
 // The sums behind the meters: levels and left/right correlation.
 #pragma once
 
-#include "plugin/processor/dsp/linkwitz_riley.h"
+#include "plugin/processor/dsp/crossovers/linkwitz_riley.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
 #include <atomic>

@@ -1,8 +1,8 @@
 // The audio thread's access to the parameters: by number, without a search or a lock.
 #pragma once
 
-#include "plugin/processor/dsp/band_processor.h"
-#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
+#include "plugin/processor/dsp/crossovers/band_splitter.h"
 #include "plugin/processor/parameters/parameter_ids.h"
 #include "plugin/processor/parameters/parameter_state.h"
 

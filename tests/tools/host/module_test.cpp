@@ -1,6 +1,6 @@
 // The finished module as a host sees it.
 #include "tests/tools/host/host_runs.h"
-#include "tools/host/hosted_module.h"
+#include "tools/host/hosting/hosted_module.h"
 
 namespace test
 {

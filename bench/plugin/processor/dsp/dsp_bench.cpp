@@ -1,7 +1,7 @@
 // The linear-phase crossovers beside the framework's FIR filters, and what the other stages cost.
 #include "bench/support/goal.h"
-#include "plugin/processor/dsp/band_processor.h"
-#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
+#include "plugin/processor/dsp/crossovers/band_splitter.h"
 #include "plugin/processor/dsp/meters.h"
 #include "tests/plugin/processor/dsp/signals.h"
 

@@ -1,7 +1,7 @@
 // Levels and correlation.
 #include "plugin/processor/dsp/meters.h"
 
-#include "tests/plugin/processor/dsp/plain_splitter.h"
+#include "tests/plugin/processor/dsp/crossovers/plain_splitter.h"
 
 #include <gtest/gtest.h>
 

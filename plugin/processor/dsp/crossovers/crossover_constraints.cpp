@@ -1,5 +1,5 @@
 // The rules that keep the three crossover frequencies in order and apart.
-#include "plugin/processor/dsp/crossover_constraints.h"
+#include "plugin/processor/dsp/crossovers/crossover_constraints.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 // The crossovers: they split a stereo block into one to four frequency bands.
 #pragma once
 
-#include "plugin/processor/dsp/crossover_constraints.h"
-#include "plugin/processor/dsp/fir_lowpass.h"
-#include "plugin/processor/dsp/linkwitz_riley.h"
+#include "plugin/processor/dsp/crossovers/crossover_constraints.h"
+#include "plugin/processor/dsp/crossovers/fir_lowpass.h"
+#include "plugin/processor/dsp/crossovers/linkwitz_riley.h"
 #include "plugin/processor/dsp/sample_delay.h"
 
 namespace orvanthelium

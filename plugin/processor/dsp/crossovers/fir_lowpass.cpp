@@ -1,5 +1,5 @@
 // A linear-phase low-pass for a stereo signal: a sinc under a Hamming window, convolved in the time domain.
-#include "plugin/processor/dsp/fir_lowpass.h"
+#include "plugin/processor/dsp/crossovers/fir_lowpass.h"
 
 #include <juce_dsp/juce_dsp.h>
 

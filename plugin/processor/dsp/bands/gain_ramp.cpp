@@ -1,5 +1,5 @@
 // Leads into every gain reduction with a straight line, at the price of delaying the gains.
-#include "plugin/processor/dsp/gain_ramp.h"
+#include "plugin/processor/dsp/bands/gain_ramp.h"
 
 #include <bit>
 

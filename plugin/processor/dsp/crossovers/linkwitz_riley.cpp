@@ -1,5 +1,5 @@
 // Fourth-order Linkwitz-Riley filters for a stereo signal, one frame at a time.
-#include "plugin/processor/dsp/linkwitz_riley.h"
+#include "plugin/processor/dsp/crossovers/linkwitz_riley.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // The rules between the crossover frequencies.
-#include "plugin/processor/dsp/crossover_constraints.h"
+#include "plugin/processor/dsp/crossovers/crossover_constraints.h"
 
 #include <gtest/gtest.h>
 

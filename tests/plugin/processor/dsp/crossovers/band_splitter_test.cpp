@@ -1,7 +1,7 @@
 // The crossovers, in both modes and both precisions.
-#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/dsp/crossovers/band_splitter.h"
 
-#include "tests/plugin/processor/dsp/plain_splitter.h"
+#include "tests/plugin/processor/dsp/crossovers/plain_splitter.h"
 #include "tests/support/allocation_watch.h"
 
 #include <gtest/gtest.h>

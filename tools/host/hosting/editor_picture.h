@@ -1,7 +1,7 @@
 // A picture of a module's editor, as it stands on the screen.
 #pragma once
 
-#include "tools/host/hosted_module.h"
+#include "tools/host/hosting/hosted_module.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 // Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
 #pragma once
 
-#include "plugin/processor/dsp/gain_ramp.h"
+#include "plugin/processor/dsp/bands/gain_ramp.h"
 #include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/dsp/stereo_block.h"
 

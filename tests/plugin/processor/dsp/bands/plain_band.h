@@ -2,7 +2,7 @@
 // logarithms: the yardstick for BandProcessor and its limiter.
 #pragma once
 
-#include "plugin/processor/dsp/band_processor.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
 #include "tests/plugin/processor/dsp/plain_delay.h"
 #include "tests/plugin/processor/dsp/signals.h"
 

@@ -1,5 +1,5 @@
 // Checks typed values, since a module silently clamps them or reads nonsense as 0.
-#include "tools/host/parameter_text.h"
+#include "tools/host/hosting/parameter_text.h"
 
 #include "tools/host/failure.h"
 

@@ -1,8 +1,8 @@
 // Loads a module through JUCE's VST3 hosting.
-#include "tools/host/hosted_module.h"
+#include "tools/host/hosting/hosted_module.h"
 
 #include "tools/host/failure.h"
-#include "tools/host/parameter_text.h"
+#include "tools/host/hosting/parameter_text.h"
 
 namespace host
 {

@@ -1,7 +1,7 @@
 // What one frequency band goes through: spread, gain, width, depth and the phase limiter.
 #pragma once
 
-#include "plugin/processor/dsp/phase_limiter.h"
+#include "plugin/processor/dsp/bands/phase_limiter.h"
 #include "plugin/processor/dsp/smoothed_gain.h"
 
 #include <array>

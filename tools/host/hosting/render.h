@@ -1,7 +1,7 @@
 // Runs a file through a prepared module.
 #pragma once
 
-#include "tools/host/hosted_module.h"
+#include "tools/host/hosting/hosted_module.h"
 #include "tools/host/wave_file.h"
 
 #include <functional>

@@ -1,5 +1,5 @@
 // The offline render loop.
-#include "tools/host/render.h"
+#include "tools/host/hosting/render.h"
 
 namespace host
 {

@@ -1,7 +1,7 @@
 // The crossovers built from the framework's filters, one pass each: the yardstick for BandSplitter.
 #pragma once
 
-#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/dsp/crossovers/band_splitter.h"
 #include "tests/plugin/processor/dsp/plain_delay.h"
 #include "tests/plugin/processor/dsp/signals.h"
 

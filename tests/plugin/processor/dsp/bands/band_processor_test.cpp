@@ -1,8 +1,8 @@
 // One band, in both precisions.
-#include "plugin/processor/dsp/band_processor.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
 
 #include "plugin/processor/dsp/meters.h"
-#include "tests/plugin/processor/dsp/plain_band.h"
+#include "tests/plugin/processor/dsp/bands/plain_band.h"
 #include "tests/support/allocation_watch.h"
 
 #include <gtest/gtest.h>

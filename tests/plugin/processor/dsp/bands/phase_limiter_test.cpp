@@ -1,7 +1,7 @@
 // The phase limiter and its parts.
-#include "plugin/processor/dsp/phase_limiter.h"
+#include "plugin/processor/dsp/bands/phase_limiter.h"
 
-#include "plugin/processor/dsp/fast_decibels.h"
+#include "plugin/processor/dsp/bands/fast_decibels.h"
 #include "tests/plugin/processor/dsp/signals.h"
 
 #include <gtest/gtest.h>

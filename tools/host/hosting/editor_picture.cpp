@@ -1,5 +1,5 @@
 // Shows the editor on the display and photographs its window.
-#include "tools/host/editor_picture.h"
+#include "tools/host/hosting/editor_picture.h"
 
 #include "tools/host/failure.h"
 #include "tools/host/wave_file.h"

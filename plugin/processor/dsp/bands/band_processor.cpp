@@ -1,5 +1,5 @@
 // What one frequency band goes through: spread, gain, width, depth and the phase limiter.
-#include "plugin/processor/dsp/band_processor.h"
+#include "plugin/processor/dsp/bands/band_processor.h"
 
 #include "plugin/processor/dsp/meters.h"
 

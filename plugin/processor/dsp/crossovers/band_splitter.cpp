@@ -1,5 +1,5 @@
 // The crossovers: they split a stereo block into one to four frequency bands.
-#include "plugin/processor/dsp/band_splitter.h"
+#include "plugin/processor/dsp/crossovers/band_splitter.h"
 
 #include <algorithm>
 #include <functional>

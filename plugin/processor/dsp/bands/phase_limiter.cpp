@@ -1,7 +1,7 @@
 // Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
-#include "plugin/processor/dsp/phase_limiter.h"
+#include "plugin/processor/dsp/bands/phase_limiter.h"
 
-#include "plugin/processor/dsp/fast_decibels.h"
+#include "plugin/processor/dsp/bands/fast_decibels.h"
 
 #include <cmath>
 
