@@ -1,6 +1,7 @@
 # How everything is compiled: language, visibility, cache, sanitizers.
 set(FLAVOUR linux CACHE STRING "The preset's name: it prefixes the tests and names the folder in dist/")
 set(SANITIZER "" CACHE STRING "Empty, address or thread")
+option(WITH_TESTS "Off for a machine that has only what the module needs" ON)
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -31,7 +32,7 @@ if(SANITIZER STREQUAL "address")
     add_link_options(${undefined})
 endif()
 
-if(WIN32 OR SANITIZER)
+if(WIN32 OR SANITIZER OR NOT WITH_TESTS)
     set(WITH_BENCHMARKS OFF)
 else()
     set(WITH_BENCHMARKS ON)

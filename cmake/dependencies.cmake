@@ -1,5 +1,8 @@
-# The libraries that we call: JUCE, FFTW, snappy and GoogleTest.
+# The libraries that we call: JUCE, FFTW, snappy, libebur128 and GoogleTest.
 find_package(Threads REQUIRED)
+if(NOT WIN32)
+    list(PREPEND CMAKE_PREFIX_PATH ${PROJECT_SOURCE_DIR}/build/linux-libraries) # scripts/build-linux-libraries
+endif()
 
 # Linked statically: a host or another plug-in may hold the same library, and FFTW's planner is not
 # thread-safe.
@@ -13,21 +16,24 @@ function(add_static_dependency name header)
 endfunction()
 add_static_dependency(fftw3 fftw3.h)
 add_static_dependency(snappy snappy.h)
+add_static_dependency(ebur128 ebur128.h)
 
-set(BUILD_GMOCK OFF)
-set(INSTALL_GTEST OFF)
-add_subdirectory(/usr/src/googletest googletest EXCLUDE_FROM_ALL SYSTEM)
-target_compile_options(gtest PRIVATE -Wno-restrict) # a false alarm of GCC 12
+if(WITH_TESTS)
+    set(BUILD_GMOCK OFF)
+    set(INSTALL_GTEST OFF)
+    add_subdirectory(/usr/src/googletest googletest EXCLUDE_FROM_ALL SYSTEM)
+    target_compile_options(gtest PRIVATE -Wno-restrict) # a false alarm of GCC 12
+endif()
 
 find_package(JUCE 7.0.5 CONFIG REQUIRED)
 find_package(PNG REQUIRED) # Debian's JUCE comes without its own copies of these two
-find_package(JPEG REQUIRED)
+add_static_dependency(jpeg jpeglib.h)
 
 # JUCE's modules, compiled once for the module, the host and the tests.
 add_library(juce_modules STATIC)
 target_link_libraries(juce_modules PRIVATE
     juce::juce_audio_formats juce::juce_audio_processors juce::juce_dsp juce::juce_gui_basics
-    PNG::PNG JPEG::JPEG)
+    PNG::PNG dependency::jpeg)
 target_compile_definitions(juce_modules
     PUBLIC
         JUCE_DISPLAY_SPLASH_SCREEN=0 # allowed under the GPL

@@ -2,7 +2,10 @@
 
 # Adds a folder together with its mirrors in tests/ and bench/.
 function(add_subsystem folder)
-    set(mirrors ${folder} tests/${folder})
+    set(mirrors ${folder})
+    if(WITH_TESTS)
+        list(APPEND mirrors tests/${folder})
+    endif()
     if(WITH_BENCHMARKS)
         list(APPEND mirrors bench/${folder})
     endif()

@@ -59,13 +59,22 @@ std::string temporaryName()
     std::random_device random;
     return std::to_string (std::uniform_int_distribution<std::uint64_t>() (random)) + ".tmp";
 }
+
+bool replaceAsSpelled (const std::string& target, std::string_view bytes, native::Flush flush)
+{
+    const std::string folder (folderPartOf (target));
+    return target != folder && native::writeAndRename (folder + temporaryName(), target, bytes, flush);
+}
 } // namespace
 
 bool replaceFile (std::string_view path, std::string_view bytes)
 {
-    const auto target = native::spellingOnDisk (path);
-    const std::string folder (folderPartOf (target));
-    return target != folder && native::writeAndRename (folder + temporaryName(), target, bytes);
+    return replaceAsSpelled (native::spellingOnDisk (path), bytes, native::Flush::toDisk);
+}
+
+bool replaceDisposableFile (const std::string& path, std::string_view bytes)
+{
+    return replaceAsSpelled (path, bytes, native::Flush::none);
 }
 
 void createFolders (std::string_view path)

@@ -38,6 +38,19 @@ std::int64_t tellFile (std::FILE* file);
 // new bytes. An existing file keeps the spelling of its name.
 bool replaceFile (std::string_view path, std::string_view bytes);
 
+// In one write, so that what several processes append is never mixed. Creates the file when it is missing.
+bool appendToFile (std::string_view path, std::string_view bytes);
+
+// Where names differ by case, finding one that is missing or spelled otherwise costs a listing of its folder.
+// These three are for callers that keep listings themselves. The first gives the path as the system needs it
+// (empty when there can be no such file), and the other two take it so.
+std::string exactSpellingOf (std::string_view path);
+bool fileExistsAsSpelled (const std::string& path);
+
+// replaceFile for what can be made again: it doesn't wait for the disk, so after a power failure the file may
+// be cut short or hold zeros.
+bool replaceDisposableFile (const std::string& path, std::string_view bytes);
+
 bool deleteFile (std::string_view path);
 
 // In seconds since the start of 1970, UTC. Nothing when the file cannot be opened for reading.

@@ -13,7 +13,14 @@ std::vector<std::string> entriesOf (std::string_view folder, EntryKind kind);
 
 void createFolder (std::string_view path);
 
-// Writes a new temporary file through to the disk and renames it over the target, both spelt as on disk.
-// It leaves no temporary file behind.
-bool writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes);
+enum class Flush
+{
+    toDisk,
+    none
+};
+
+// Writes a new temporary file and renames it over the target, both spelt as on disk. It leaves no temporary
+// file behind.
+bool writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes,
+                     Flush flush);
 } // namespace platform::native

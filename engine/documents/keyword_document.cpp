@@ -149,4 +149,18 @@ void CoreXml_::takeGroupEntries (CoreXmlb& other)
         group.addChild (std::move (entry));
     }
 }
+
+CoreNode::Owned readTreeOrNull (std::string_view text)
+{
+    try
+    {
+        CoreXml_ document;
+        document.parse (text);
+        return document.detachRoot();
+    }
+    catch (const CoreAnsx&)
+    {
+        return nullptr;
+    }
+}
 } // namespace vorlan

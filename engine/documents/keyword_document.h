@@ -108,4 +108,7 @@ private:
     bool stripsComments;
     bool cameFromJson = false;
 };
+
+// The root of a plain document's tree, for callers to whom a broken text is as good as none.
+CoreNode::Owned readTreeOrNull (std::string_view text);
 } // namespace vorlan

@@ -16,4 +16,11 @@ public:
 
     std::string_view message() const noexcept { return what(); }
 };
+
+// For the callers that treat lack of memory differently from a fault of their input.
+class OutOfMemory : public CoreAnsx
+{
+public:
+    using CoreAnsx::CoreAnsx;
+};
 } // namespace vorlan

@@ -10,7 +10,6 @@ namespace vorlan
 {
 namespace
 {
-constexpr std::int32_t kInstanceCountVariable = 265, kChunkModeVariable = 480, kUserPresetPathVariable = 497;
 constexpr std::int32_t kFirstLazyMode = 2;
 
 std::optional<std::string_view> containerIn (std::string_view chunk, std::string_view marker)
@@ -25,9 +24,9 @@ std::optional<std::string_view> containerIn (std::string_view chunk, std::string
 
 ChunkStore::ChunkStore (CoreRef<ChunkCore> coreToUse, std::int32_t chunkMode)
     : core (std::move (coreToUse)), mode (std::max (1, chunkMode)),
-      marker (core->textVariable (kUserPresetPathVariable))
+      marker (core->textVariable (TextId::userPresetPath))
 {
-    core->setIntVariable (kChunkModeVariable, mode);
+    core->setIntVariable (IntId::chunkMode, mode);
 }
 
 std::string_view ChunkStore::getChunk() const
@@ -57,7 +56,7 @@ void ChunkStore::applySetupDocument() const
 {
     CoreXml_ document;
     document.resetToElement (keyword::setup);
-    if (const auto instances = core->shortVariable (kInstanceCountVariable); instances > 1)
+    if (const auto instances = core->shortVariable (ShortId::setupCount); instances > 1)
         document.setAtPath ({ keyword::setup, keyword::multi }, CoreNode::fromInt (instances), true);
 
     // With its terminator, like the core's own chunks.

@@ -4,6 +4,7 @@
 #include "engine/runtime/containers/counted_handle.h"
 #include "engine/runtime/memory/memory_pool.h"
 #include "engine/runtime/text/engine_string.h"
+#include "engine/variables/variable_ids.h"
 
 namespace vorlan
 {
@@ -15,9 +16,9 @@ public:
 
     virtual CoreRef<CorePool> memoryPool() = 0;
 
-    virtual CoreString textVariable (std::int32_t id) = 0;                 // "getbs"
-    virtual std::int16_t shortVariable (std::int32_t id) = 0;              // "getbh"
-    virtual void setIntVariable (std::int32_t id, std::int32_t value) = 0; // "setbi"
+    virtual CoreString textVariable (TextId id) = 0;                // "getbs"
+    virtual std::int16_t shortVariable (ShortId id) = 0;            // "getbh"
+    virtual void setIntVariable (IntId id, std::int32_t value) = 0; // "setbi"
 
     // "getck", whose bytes are the core's until its next call, and "setck", not delayed.
     virtual std::string_view stateChunk (bool lazy) = 0;

@@ -18,6 +18,6 @@ bool packContainerImage (const CoreRef<CorePool>& pool, std::string_view data, B
                          std::string_view name)
 {
     CoreFsys files (pool);
-    return files.setItemData (files.openItem (name), data) && files.save (image);
+    return files.setItemData (name, data) && files.save (image);
 }
 } // namespace vorlan

@@ -17,21 +17,6 @@ bool leadsUpwards (std::string_view part)
     return part.starts_with ("..") && part.find_first_not_of (". ") == part.npos;
 }
 
-bool staysInFolder (std::string_view name)
-{
-    // Behind a colon is another drive, or a hidden stream of some other file.
-    if (name.empty() || name.find_first_of (platform::kPathSeparators) == 0 || name.find (':') != name.npos)
-        return false;
-
-    for (std::size_t start = 0, end = 0; end != name.npos; start = end + 1)
-    {
-        end = name.find_first_of (platform::kPathSeparators, start);
-        if (leadsUpwards (name.substr (start, end - start)))
-            return false;
-    }
-    return true;
-}
-
 // Zero bytes are left out as they are when a document's file is read, which lets UTF-16 through.
 bool readsAsDocument (CoreXml_& document, std::string_view data)
 {
@@ -46,6 +31,21 @@ bool readsAsDocument (CoreXml_& document, std::string_view data)
     }
 }
 } // namespace
+
+bool staysInFolder (std::string_view name)
+{
+    // Behind a colon is another drive, or a hidden stream of some other file.
+    if (name.empty() || name.find_first_of (platform::kPathSeparators) == 0 || name.find (':') != name.npos)
+        return false;
+
+    for (std::size_t start = 0, end = 0; end != name.npos; start = end + 1)
+    {
+        end = name.find_first_of (platform::kPathSeparators, start);
+        if (leadsUpwards (name.substr (start, end - start)))
+            return false;
+    }
+    return true;
+}
 
 bool extractItem (std::string_view folder, std::string_view name, std::string_view data, bool asJson)
 {

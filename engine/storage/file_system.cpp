@@ -83,10 +83,15 @@ bool CoreFsys::save (ByteWriter& writer, ContainerType type) const
 
 bool CoreFsys::extractAll (bool asJson) const
 {
+    // The items would land in the current folder, which is the host's.
+    const auto target = baseFolder();
+    if (target.isEmpty())
+        return false;
+
     bool wroteAll = true;
     for (const auto& item : locateAll())
         if (item.data)
-            wroteAll &= extractItem (item.folder, item.name, item.data->view(), asJson);
+            wroteAll &= extractItem (target, item.name, item.data->view(), asJson);
     return wroteAll;
 }
 
@@ -128,27 +133,27 @@ CoreString CoreFsys::itemText (ItemId id)
     return hold (id, Purpose::view).value_or (SharedBytes()).view();
 }
 
-bool CoreFsys::setItemData (ItemId id, std::string_view bytes)
+bool CoreFsys::setItemData (std::string_view name, std::string_view bytes)
 {
-    return replaceData (id, SharedBytes::copyOf (pool, bytes));
+    return storeData (name, SharedBytes::copyOf (pool, bytes)) != kNoItem;
 }
 
-bool CoreFsys::setItemBytes (ItemId id, const void* bytes, std::size_t length)
+bool CoreFsys::setItemBytes (std::string_view name, const void* bytes, std::size_t length)
 {
-    return setItemData (id, { static_cast<const char*> (bytes), length });
+    return setItemData (name, { static_cast<const char*> (bytes), length });
 }
 
 ItemId CoreFsys::addItemFile (std::string_view name, std::string_view path, bool keepLoaded)
 {
-    if (keepLoaded && locate (name).data)
-        return openItem (name);
+    if (keepLoaded)
+    {
+        const std::lock_guard guarded (guard);
+        if (const auto id = items.findExactly (name); id != kNoItem && items.at (id)->data)
+            return id;
+    }
 
     auto data = ByteSource (pool, path).readAll();
-    if (! data)
-        return kNoItem;
-
-    const auto id = openItem (name);
-    return replaceData (id, std::move (*data)) ? id : kNoItem;
+    return data ? storeData (name, std::move (*data)) : kNoItem;
 }
 
 bool CoreFsys::openItemStream (ItemId id)
@@ -314,11 +319,16 @@ std::optional<SharedBytes> CoreFsys::hold (ItemId id, Purpose purpose)
             return {};
 
         auto data = read (place);
-        if (place.data || ! data)
+        if (! data || (place.data && purpose != Purpose::load))
             return data;
 
         const std::lock_guard guarded (guard);
         auto* item = items.at (id);
+        if (item != nullptr && item->data && purpose == Purpose::load)
+        {
+            item->heldForStream = false;
+            return item->data;
+        }
         if (item != nullptr && ! item->data && item->source.container == place.source.container)
         {
             item->data = data;
@@ -329,13 +339,13 @@ std::optional<SharedBytes> CoreFsys::hold (ItemId id, Purpose purpose)
     }
 }
 
-bool CoreFsys::replaceData (ItemId id, SharedBytes data)
+ItemId CoreFsys::storeData (std::string_view name, SharedBytes data)
 {
     const std::lock_guard guarded (guard);
-    auto* item = items.at (id);
-    if (item != nullptr)
+    const auto id = items.findExactlyOrAdd (name);
+    if (auto* item = items.at (id))
         item->replaceData (std::move (data));
-    return item != nullptr;
+    return id;
 }
 
 std::optional<StoredContainer::Place> CoreFsys::placeOfContainer (std::string_view name) const

@@ -42,7 +42,7 @@ public:
     void compressAll() {}
 
     // Writes the items that hold data as loose files, ".XML" items as formatted documents. False when one was
-    // left out: it could not be written, or its name leads out of the base folder.
+    // left out: it could not be written, its name leads out of the base folder, or there is no base folder.
     bool extractAll (bool asJson) const;
 
     // Finds the item or makes an empty one, without reading anything. The id holds until clear().
@@ -53,7 +53,7 @@ public:
     std::optional<CoreString> readItemText (std::string_view name) const;
     CoreNode* loadItemDocument (CoreXmlb& document, std::string_view name) const;
 
-    // Makes the item hold its data.
+    // Makes the item hold its data, also beyond the life of a stream that is open on it.
     bool loadItemFile (ItemId id);
 
     // The data held, for which an entry is loaded but not a loose file. The text ends at a zero byte. The
@@ -62,9 +62,10 @@ public:
     std::string_view itemBytes (ItemId id);
     CoreString itemText (ItemId id);
 
-    // These copy. With keepLoaded an item that holds data stays; kNoItem when the file cannot be read.
-    bool setItemData (ItemId id, std::string_view bytes);
-    bool setItemBytes (ItemId id, const void* bytes, std::size_t length);
+    // These copy, into the item of just that name: "k1.wav" is not "Lead/k1.wav" here, as it is for a read.
+    // With keepLoaded an item that holds data stays; kNoItem when the file cannot be read.
+    bool setItemData (std::string_view name, std::string_view bytes);
+    bool setItemBytes (std::string_view name, const void* bytes, std::size_t length);
     ItemId addItemFile (std::string_view name, std::string_view path, bool keepLoaded);
 
     // For reading, from position 0. An entry is loaded for it, and released again when the stream is closed.
@@ -116,7 +117,7 @@ private:
 
     std::optional<SharedBytes> read (const Whereabouts& item) const;
     std::optional<SharedBytes> hold (ItemId id, Purpose purpose);
-    bool replaceData (ItemId id, SharedBytes data);
+    ItemId storeData (std::string_view name, SharedBytes data);
 
     std::optional<StoredContainer::Place> placeOfContainer (std::string_view name) const;
     std::optional<EngineBytes> assembleImage (ContainerType type) const;

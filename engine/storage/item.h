@@ -27,6 +27,9 @@ struct Item
 
     bool isReadable() const { return data || stream.isOpen(); }
 
+    // Only a name that was asked for: nothing has been found or stored under it.
+    bool isEmpty() const { return ! isReadable() && ! source.container.isSet(); }
+
     // Closes the stream, too.
     void replaceData (std::optional<SharedBytes> newData);
     void closeStream();

@@ -34,12 +34,27 @@ ItemId ItemTable::find (std::string_view name) const
 
     const auto key = normalizePath (name);
     const auto id = findKey (key);
-    return id != kNoItem ? id : findByEnd (key);
+    if (id != kNoItem && ! at (id)->isEmpty())
+        return id;
+
+    const auto entry = findByEnd (key);
+    return entry != kNoItem ? entry : id;
 }
 
 ItemId ItemTable::findOrAdd (std::string_view name)
 {
     const auto id = find (name);
+    return id != kNoItem || name == texts::none ? id : add (name, normalizePath (name));
+}
+
+ItemId ItemTable::findExactly (std::string_view name) const
+{
+    return name == texts::none ? kNoItem : findKey (normalizePath (name));
+}
+
+ItemId ItemTable::findExactlyOrAdd (std::string_view name)
+{
+    const auto id = findExactly (name);
     return id != kNoItem || name == texts::none ? id : add (name, normalizePath (name));
 }
 

@@ -12,7 +12,8 @@ inline constexpr ItemId kNoItem = -1;
 
 // Names are compared by their keys (normalizePath). The same document is asked for with and without its
 // folder, so when no key is equal, a container's entry also answers if one key is the other's end behind a
-// "/". Of several such entries the one with the longest name wins, then the first.
+// "/". Of several such entries the one with the longest name wins, then the first. An empty item, as a
+// failed open leaves one, hides no entry.
 //
 // Its file system serialises access. Adding an item may move the others.
 class ItemTable
@@ -20,6 +21,10 @@ class ItemTable
 public:
     ItemId find (std::string_view name) const;
     ItemId findOrAdd (std::string_view name);
+
+    // By the whole key only, for writing.
+    ItemId findExactly (std::string_view name) const;
+    ItemId findExactlyOrAdd (std::string_view name);
 
     // It takes the place and the id of the item of its key, unless that holds data which is to be kept.
     void put (Item item, bool keepLoaded);

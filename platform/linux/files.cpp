@@ -106,6 +106,27 @@ std::int64_t tellFile (std::FILE* file)
     return ftello (file);
 }
 
+bool appendToFile (std::string_view path, std::string_view bytes)
+{
+    const int descriptor = open (resolve (path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        return false;
+
+    const bool written = writeAll (descriptor, bytes);
+    return close (descriptor) == 0 && written;
+}
+
+std::string exactSpellingOf (std::string_view path)
+{
+    return resolve (path);
+}
+
+bool fileExistsAsSpelled (const std::string& path)
+{
+    struct stat status;
+    return stat (path.c_str(), &status) == 0 && ! S_ISDIR (status.st_mode);
+}
+
 bool deleteFile (std::string_view path)
 {
     return unlink (resolve (path).c_str()) == 0;
@@ -156,7 +177,8 @@ void native::createFolder (std::string_view path)
     mkdir (resolve (path).c_str(), 0777);
 }
 
-bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes)
+bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes,
+                             Flush flush)
 {
     // A rename would not ask whether the old file may be written, nor whether it is a device.
     struct stat old;
@@ -170,7 +192,7 @@ bool native::writeAndRename (const std::string& temporary, const std::string& ta
     if (replaces)
         fchmod (descriptor, old.st_mode & 0777);
 
-    const bool written = writeAll (descriptor, bytes) && fsync (descriptor) == 0;
+    const bool written = writeAll (descriptor, bytes) && (flush == Flush::none || fsync (descriptor) == 0);
     if (close (descriptor) == 0 && written && std::rename (temporary.c_str(), target.c_str()) == 0)
         return true;
 

@@ -38,13 +38,13 @@ bool writeAll (HANDLE file, std::string_view bytes)
 
 // Whoever has either file open for a moment, a reader of ours or a virus scanner, keeps it from being
 // renamed.
-bool renamePatiently (const std::wstring& from, const std::wstring& to)
+bool renamePatiently (const std::wstring& from, const std::wstring& to, native::Flush flush)
 {
     constexpr int attempts = 25;
     constexpr DWORD pauseMilliseconds = 20;
-    for (int attempt = 1;
-         ! MoveFileExW (from.c_str(), to.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
-         ++attempt)
+    const DWORD flags =
+        MOVEFILE_REPLACE_EXISTING | (flush == native::Flush::toDisk ? MOVEFILE_WRITE_THROUGH : 0);
+    for (int attempt = 1; ! MoveFileExW (from.c_str(), to.c_str(), flags); ++attempt)
     {
         const auto error = GetLastError();
         if (attempt == attempts || (error != ERROR_ACCESS_DENIED && error != ERROR_SHARING_VIOLATION))
@@ -78,6 +78,29 @@ bool seekFile (std::FILE* file, std::int64_t offset, int origin)
 std::int64_t tellFile (std::FILE* file)
 {
     return _ftelli64 (file);
+}
+
+bool appendToFile (std::string_view path, std::string_view bytes)
+{
+    const auto file = CreateFileW (toWidePath (path).c_str(), FILE_APPEND_DATA,
+                                   FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                                   OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return false;
+
+    const bool written = writeAll (file, bytes);
+    return CloseHandle (file) && written;
+}
+
+std::string exactSpellingOf (std::string_view path)
+{
+    return std::string (path);
+}
+
+bool fileExistsAsSpelled (const std::string& path)
+{
+    const auto attributes = GetFileAttributesW (toWidePath (path).c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY) == 0;
 }
 
 bool deleteFile (std::string_view path)
@@ -139,7 +162,8 @@ void native::createFolder (std::string_view path)
     CreateDirectoryW (toWidePath (path).c_str(), nullptr);
 }
 
-bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes)
+bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes,
+                             Flush flush)
 {
     const auto from = toWidePath (temporary), to = toWidePath (target);
     if (hasAnyAttribute (to, FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_READONLY))
@@ -150,8 +174,8 @@ bool native::writeAndRename (const std::string& temporary, const std::string& ta
     if (file == INVALID_HANDLE_VALUE)
         return false;
 
-    const bool written = writeAll (file, bytes) && FlushFileBuffers (file);
-    if (CloseHandle (file) && written && renamePatiently (from, to))
+    const bool written = writeAll (file, bytes) && (flush == Flush::none || FlushFileBuffers (file));
+    if (CloseHandle (file) && written && renamePatiently (from, to, flush))
         return true;
 
     DeleteFileW (from.c_str());

@@ -17,7 +17,7 @@ constexpr int statusTimeoutTick = 80; // a notice waits no longer for the proces
 constexpr float warningShade = 0.6f;
 
 template <typename Panel>
-std::array<Panel, numBands> makeBandPanels (juce::AudioProcessorValueTreeState& state)
+std::array<Panel, numBands> makeBandPanels (ParameterState& state)
 {
     return { Panel (state, 1), Panel (state, 2), Panel (state, 3), Panel (state, 4) };
 }
@@ -31,6 +31,15 @@ void stackBandPanels (std::array<Panel, numBands>& panels, Area column)
 
     for (auto& panel : panels)
         panel.setBounds (stack.removeFromBottom (height));
+}
+
+// A button with the keyboard would take the Enter that was meant for the host. A value box is made when it
+// opens.
+void refuseKeyboardFocus (juce::Component& component)
+{
+    component.setWantsKeyboardFocus (false);
+    for (auto* child : component.getChildren())
+        refuseKeyboardFocus (*child);
 }
 
 // On Windows JUCE holds repaints back until the display's next vertical blank. Where the system reports none,
@@ -65,6 +74,7 @@ OrvantheliumAudioProcessorEditor::OrvantheliumAudioProcessorEditor (Orvanthelium
         addAndMakeVisible (panel);
     addAndShow (*this, { &visualiser, &correlationMeter });
 
+    refuseKeyboardFocus (*this);
     addMouseListener (this, true);
     installTooltips();
     setSize (processor.kEditorWidth, processor.kEditorHeight);

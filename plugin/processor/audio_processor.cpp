@@ -69,31 +69,52 @@ void OrvantheliumAudioProcessor::prepareToPlay (double sampleRate, int maximumBl
     if (bridge == nullptr || sampleRate <= 0)
         return;
 
-    signalPath->prepare (sampleRate, maximumBlockSize > 0 ? maximumBlockSize : kAssumedBlockSize);
-    bridge->startEngine();
+    {
+        const juce::ScopedLock held (getCallbackLock()); // against a restore on another thread
+        signalPath->prepare (sampleRate, maximumBlockSize > 0 ? maximumBlockSize : kAssumedBlockSize);
+        bridge->startEngine();
+        awaitsFirstBlock = true;
+    }
 
-    if (isNonRealtime())
-        startOffline();
+    // A host may render from the very next block, at full speed, without saying so and without running a
+    // message loop. Silence, a fade or the wrong program would then be part of the master.
+    const bool bootEnded = bridge->waitForBoot();
+    startAtParameters();
+
+    if (bootEnded)
+    {
+        takeEngineStatus();
+        suspendProcessing (false); // the message thread may have taken the status, and not have resumed yet
+    }
 }
 
-// A host that renders offline may send its first block at once and run no message loop meanwhile. Silence
-// and a fade-in would then be part of the master.
-void OrvantheliumAudioProcessor::startOffline()
+// Once blocks have come the host may be playing: then all but the preamp's program is left to the next one.
+void OrvantheliumAudioProcessor::startAtParameters()
 {
-    const bool booted = bridge->waitUntilBooted (surroundings.offlineBootTimeout);
-    signalPath->startAtParameters();
-    setLatencySamples (lastBlockWasBypassed ? 0 : signalPath->latency());
+    signalPath->awaitPreampProgram();
+    if (! awaitsFirstBlock)
+        return;
 
-    if (booted)
-        suspendProcessing (false);
+    int latency = 0;
+    {
+        const juce::ScopedLock held (getCallbackLock());
+        if (! awaitsFirstBlock)
+            return;
+
+        signalPath->startAtParameters();
+        latency = lastBlockWasBypassed ? 0 : signalPath->latency();
+    }
+    setLatencySamples (latency); // without the lock: the host may call back
 }
 
-void OrvantheliumAudioProcessor::changeListenerCallback (juce::ChangeBroadcaster*)
+void OrvantheliumAudioProcessor::takeEngineStatus()
 {
     // Only once: every program load comes by here, and resuming takes the lock that the audio thread needs.
-    if (bridge->isBooted() && ! std::exchange (resumedAfterBoot, true))
+    if (bridge->hasBootEnded() && ! resumedAfterBoot.exchange (true))
         suspendProcessing (false);
 
+    if (bridge->isDamaged())
+        engineConfigured = false;
     statusKnown = true;
 }
 
@@ -104,11 +125,12 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
     const int numSamples = buffer.getNumSamples();
     lastBlockSize = numSamples;
     lastBlockWasBypassed = false;
+    awaitsFirstBlock = false;
 
     if (signalPath == nullptr || ! signalPath->isPrepared())
         return;
 
-    signalPath->beginBlock (numSamples);
+    signalPath->beginBlock (numSamples, isNonRealtime());
 
     const int numOutputs = getTotalNumOutputChannels();
     if (numOutputs < 2)
@@ -131,6 +153,7 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
 void OrvantheliumAudioProcessor::bypass()
 {
     lastBlockWasBypassed = true;
+    awaitsFirstBlock = false;
     setLatencySamples (0);
 }
 
@@ -171,8 +194,12 @@ void OrvantheliumAudioProcessor::setStateInformation (const void* data, int size
         return;
 
     const auto stored = readStreamedTree ({ static_cast<const char*> (data), std::size_t (sizeInBytes) });
-    if (stored.isValid())
-        parameters.restore (stored);
+    if (! stored.isValid())
+        return;
+
+    parameters.restore (stored);
+    if (signalPath != nullptr)
+        startAtParameters();
 }
 
 juce::AudioProcessorEditor* OrvantheliumAudioProcessor::createEditor()

@@ -16,8 +16,8 @@ namespace orvanthelium
 {
 class SignalPath;
 
-// Processing is suspended until the engine has booted, and for good without the engine's configuration file.
-// The public members are there for the editor, which may read all their atomics at any time.
+// Processing is suspended until the engine's boot has ended, and for good without the engine's configuration
+// file. The public members are there for the editor, which may read all their atomics at any time.
 class OrvantheliumAudioProcessor : public juce::AudioProcessor,
                                    public MeterValues,
                                    private juce::ChangeListener
@@ -51,7 +51,7 @@ public:
     int getNumPrograms() override { return 1; }
     int getCurrentProgram() override { return 0; }
     void setCurrentProgram (int) override {}
-    const juce::String getProgramName (int) override { return {}; }
+    const juce::String getProgramName (int) override { return "Default"; }
     void changeProgramName (int, const juce::String&) override {}
 
     ParameterState parameters { *this };
@@ -59,7 +59,7 @@ public:
     Services::PresetManager presetManager;
 
     std::atomic<bool> monoOutput { false };       // a block came with fewer than two outputs
-    std::atomic<bool> engineConfigured { false }; // the configuration file was there at construction
+    std::atomic<bool> engineConfigured { false }; // the engine's files were there, and none has failed
     std::atomic<bool> statusKnown { false };      // the engine has reported, or there will be none
 
 private:
@@ -67,13 +67,15 @@ private:
     void process (juce::AudioBuffer<Sample>& buffer);
     void bypass();
 
-    void startOffline();
-    void changeListenerCallback (juce::ChangeBroadcaster*) override;
+    void startAtParameters();
+    void takeEngineStatus();
+    void changeListenerCallback (juce::ChangeBroadcaster*) override { takeEngineStatus(); }
 
     const Surroundings surroundings;
     juce::ChangeBroadcaster engineChanges; // carries the bridge's news to the message thread
-    bool resumedAfterBoot = false;         // message thread
-    bool lastBlockWasBypassed = false;     // all that we can know of the wrapper's bypass switch
+    std::atomic<bool> resumedAfterBoot { false };
+    std::atomic<bool> awaitsFirstBlock { false };     // prepared, and no block has come since
+    std::atomic<bool> lastBlockWasBypassed { false }; // all that we can know of the wrapper's bypass switch
 
     // Both are null without the configuration file.
     std::unique_ptr<vorlan::VorlanAPIstatic> bridge;

@@ -10,6 +10,9 @@ namespace
 {
 // An engine's latency follows its programs, so it is not known when the delays are sized.
 constexpr int kLongestEngineLatency = 96000;
+
+constexpr int kFramesThatEndAnyFade = 32768;
+constexpr std::size_t kUnheardSliceLength = 1024;
 } // namespace
 
 void PreampStage::prepare (int maximumBlockSize)
@@ -18,69 +21,140 @@ void PreampStage::prepare (int maximumBlockSize)
              [size = std::size_t (maximumBlockSize)] (auto& path)
              {
                  path.mid.resize (size);
-                 for (auto& channel : path.engineChannels)
-                     channel.resize (size);
+                 path.side.resize (size);
+                 for (auto& channel : path.silentChannels)
+                     channel.resize (std::max (size, kUnheardSliceLength));
              });
+    unheard.resize (kUnheardSliceLength);
 
     preampMidDelay.prepare (kLongestEngineLatency);
     preampSideDelay.prepare (kLongestEngineLatency);
+    engineMissedSamples = true;
+    settled = false;
+}
+
+void PreampStage::awaitProgram (const PreampSettings& settings)
+{
+    if (! bridge.isBooted())
+        return;
+
+    requestInitialPrograms();
+    if (! settings.usesEngine())
+        return;
+
+    request (settings.program());
+    bridge.waitForPrograms();
+}
+
+void PreampStage::finishFades (const PreampSettings& settings)
+{
+    if (! bridge.isBooted() || ! settings.usesEngine())
+        return;
+
+    settled = true;
+    runUnheard (kFramesThatEndAnyFade, [] (int) { return 0.0f; });
+    engineMissedSamples = true;
+}
+
+void PreampStage::beginBlock (bool isOffline)
+{
+    requestInitialPrograms(); // after a late boot
+    offline = isOffline;
+    if (! offline)
+        settled = false;
 }
 
 void PreampStage::requestInitialPrograms()
 {
-    if (std::exchange (initialProgramsLoaded, true))
+    if (initialProgramsLoaded || initialProgramsLoaded.exchange (true))
         return;
 
-    bridge.loadProgram (vorlan::PreampProgram::x1);
-    bridge.loadProgram (vorlan::PreampProgram::off);
+    request (vorlan::PreampProgram::x1);
+    request (vorlan::PreampProgram::off);
+}
+
+void PreampStage::request (vorlan::PreampProgram program)
+{
+    if (bridge.loadProgram (program))
+        settled = false;
 }
 
 template <typename Sample>
 void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& settings)
 {
+    const bool comesIntoUse = ! std::exchange (wasInUse, settings.isInUse());
+    if (! settings.usesEngine())
+        engineMissedSamples = true;
     if (! settings.isInUse())
         return;
 
+    if (comesIntoUse)
+    {
+        preampMidDelay.clear();
+        preampSideDelay.clear();
+    }
+    if (settings.usesEngine())
+        readyEngine (settings);
+
     auto& path = std::get<Path<Sample>> (paths);
     const auto mid = std::span (path.mid).first (block.size());
-    const auto side = std::span (path.engineChannels[0]).first (block.size());
-    std::fill_n (path.engineChannels[1].begin(), block.size(), Sample());
-
+    const auto side = std::span (path.side).first (block.size());
     splitIntoMidAndSide (block, mid, side);
 
-    if (settings.powerOn && settings.normal)
-        runEngine<Sample> (vorlan::PreampProgram::x1, int (block.size()));
-    if (settings.powerOn && settings.highQuality)
-        runEngine<Sample> (vorlan::PreampProgram::x8, int (block.size()));
+    // The side's line is always fed. While the engine runs, what comes out of it is dropped.
+    preampSideDelay.process (side, settings.usesEngine() ? block.left : side, bridge.getLatency());
+    if (settings.usesEngine())
+        runEngine (side);
 
-    // Asked only now: a new program may have taken over within this block.
-    const int delay = bridge.getLatency();
-    if (! settings.powerOn)
-        preampSideDelay.process (side, delay);
-    preampMidDelay.process (mid, delay);
-
+    // Asked anew: another program may have taken over within this block.
+    preampMidDelay.process (mid, bridge.getLatency());
     joinMidAndSide (mid, side, block);
 }
 
-template <typename Sample>
-void PreampStage::runEngine (vorlan::PreampProgram program, int numSamples)
+void PreampStage::readyEngine (const PreampSettings& settings)
 {
-    if (std::exchange (requestedProgram, program) != program)
-        bridge.loadProgram (program);
+    request (settings.program());
+    if (offline && ! settled)
+    {
+        awaitProgram (settings);
+        finishFades (settings);
+    }
 
+    // Else it would play what it last heard. A linear-phase filter remembers twice its delay.
+    if (std::exchange (engineMissedSamples, false))
+        runUnheard (std::clamp (bridge.getLatency(), 0, kLongestEngineLatency / 2) * 2,
+                    [this] (int age) { return preampSideDelay.sampleOfAge (age); });
+}
+
+// The oldest first; the last has the age 1.
+template <typename SampleOfAge>
+void PreampStage::runUnheard (int numSamples, SampleOfAge sampleOfAge)
+{
+    for (int age = numSamples; age > 0;)
+    {
+        const auto slice = std::span (unheard).first (std::min (unheard.size(), std::size_t (age)));
+        for (auto& sample : slice)
+            sample = sampleOfAge (age--);
+        runEngine (slice);
+    }
+}
+
+template <typename Sample>
+void PreampStage::runEngine (std::span<Sample> samples)
+{
     auto* engine = bridge.effect();
     if (engine == nullptr)
         return;
 
-    auto& [side, second, third, fourth] = std::get<Path<Sample>> (paths).engineChannels;
-    std::fill_n (third.begin(), numSamples, Sample());
-    std::fill_n (fourth.begin(), numSamples, Sample());
-    Sample* channels[] { side.data(), second.data(), third.data(), fourth.data() };
+    auto& silent = std::get<Path<Sample>> (paths).silentChannels;
+    for (auto& channel : silent)
+        std::fill_n (channel.begin(), samples.size(), Sample());
+    Sample* channels[] { samples.data(), silent[0].data(), silent[1].data(), silent[2].data() };
 
     if constexpr (std::is_same_v<Sample, float>)
-        engine->processReplacing (channels, channels, numSamples);
+        engine->processReplacing (channels, channels, int (samples.size()));
     else
-        engine->processDoubleReplacing (channels, channels, numSamples);
+        engine->processDoubleReplacing (channels, channels, int (samples.size()));
 }
 
 template void PreampStage::process (StereoBlock<float>, const PreampSettings&);

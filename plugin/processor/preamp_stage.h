@@ -1,7 +1,7 @@
 // The preamp: the side signal goes through the engine while the mid waits for it.
 #pragma once
 
-#include "engine/instance/engine_bridge.h"
+#include "engine/instance/bridge/engine_bridge.h"
 #include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
@@ -9,12 +9,22 @@ namespace orvanthelium
 {
 struct PreampSettings
 {
+    // With the power off the stage only delays.
     bool isInUse() const { return normal || highQuality; }
+    bool usesEngine() const { return powerOn && isInUse(); }
+
+    vorlan::PreampProgram program() const
+    {
+        return highQuality ? vorlan::PreampProgram::x8 : vorlan::PreampProgram::x1;
+    }
 
     bool powerOn = true;
-    bool normal = false, highQuality = false; // both together make two passes
+    bool normal = false, highQuality = false;
 };
 
+// In real time a program loads while the audio runs, and the engine fades over to it. A render must not
+// depend on how long that takes, so there the engine is *settled* first: `awaitProgram`, then `finishFades`.
+// Only `awaitProgram` may be called beside the other calls.
 class PreampStage
 {
 public:
@@ -22,15 +32,18 @@ public:
 
     void prepare (int maximumBlockSize);
 
-    // Only the first call requests anything.
-    void requestInitialPrograms();
+    // Both do nothing unless the engine has booted.
+    void awaitProgram (const PreampSettings& settings);
+    void finishFades (const PreampSettings& settings);
+
+    void beginBlock (bool isOffline);
 
     int latency (const PreampSettings& settings) const
     {
         return settings.isInUse() ? bridge.getLatency() : 0;
     }
 
-    // In place; the block is no longer than the prepared size.
+    // In place; the block is no longer than the prepared size. Only an offline block may wait.
     template <typename Sample>
     void process (StereoBlock<Sample> block, const PreampSettings& settings);
 
@@ -38,17 +51,26 @@ private:
     template <typename Sample>
     struct Path
     {
-        std::vector<Sample> mid;
-        std::array<std::vector<Sample>, vorlan::EngineEffect::kNumChannels> engineChannels; // the side first
+        std::vector<Sample> mid, side;
+        std::array<std::vector<Sample>, vorlan::EngineEffect::kNumChannels - 1> silentChannels;
     };
 
+    void requestInitialPrograms();
+    void request (vorlan::PreampProgram program);
+    void readyEngine (const PreampSettings& settings);
+
+    template <typename SampleOfAge>
+    void runUnheard (int numSamples, SampleOfAge sampleOfAge);
     template <typename Sample>
-    void runEngine (vorlan::PreampProgram program, int numSamples);
+    void runEngine (std::span<Sample> samples);
 
     vorlan::VorlanAPIstatic& bridge;
-    bool initialProgramsLoaded = false;
-    std::optional<vorlan::PreampProgram> requestedProgram;
     PerPrecision<Path> paths;
+    std::vector<float> unheard; // for what only brings the engine into a state
     SampleDelay preampMidDelay, preampSideDelay;
+
+    std::atomic<bool> initialProgramsLoaded { false };
+    std::atomic<bool> settled { false }; // since the last request and the last real-time block
+    bool offline = false, wasInUse = false, engineMissedSamples = false;
 };
 } // namespace orvanthelium

@@ -62,12 +62,14 @@ void SignalPath::startAtParameters()
                  pair.input.finishRamp();
                  pair.output.finishRamp();
              });
+
+    preamp.finishFades (settings.preamp);
 }
 
-void SignalPath::beginBlock (int numSamples)
+void SignalPath::beginBlock (int numSamples, bool offline)
 {
     meters.advance (numSamples);
-    preamp.requestInitialPrograms();
+    preamp.beginBlock (offline);
 }
 
 template <typename Sample>
@@ -83,7 +85,7 @@ void SignalPath::takeSettings (const SplitSettings& split)
 
     settings.powerOn = parameters.isOn (powerOn);
     settings.truePhase = parameters.isOn (truePhase);
-    settings.preamp = { settings.powerOn, parameters.isOn (preAmpOn), parameters.isOn (preAmpHQOn) };
+    settings.preamp = parameters.preampSettings();
     settings.split = split;
     settings.audible = audibleBands (split.bandCount);
     settings.monitoring = { parameters.isOn (midSolo), parameters.isOn (sideSolo) };

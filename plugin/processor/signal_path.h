@@ -8,7 +8,7 @@
 
 namespace orvanthelium
 {
-// After `prepare` nothing here allocates or waits.
+// After `prepare` nothing here allocates, and a real-time block never waits.
 class SignalPath
 {
 public:
@@ -18,11 +18,16 @@ public:
     void prepare (double sampleRate, int maximumBlockSize);
     bool isPrepared() const { return sliceLength > 0; }
 
-    // Takes the settings ahead of the first block, with every gain at its parameter's value at once.
+    // Any thread but the audio thread, also beside blocks: waits until the preamp's switches have their
+    // program.
+    void awaitPreampProgram() { preamp.awaitProgram (parameters.preampSettings()); }
+
+    // Takes the settings ahead of the first block, with every gain at its parameter's value at once and the
+    // engine's fades over.
     void startAtParameters();
 
     // For every block, even one that will not be processed.
-    void beginBlock (int numSamples);
+    void beginBlock (int numSamples, bool offline);
 
     // Takes the settings for what is processed next, correcting the crossovers' parameters on the way.
     template <typename Sample>

@@ -1,11 +1,10 @@
 // What a processor finds around it: its folders, its engine and its editor.
 #pragma once
 
-#include "engine/instance/engine_bridge.h"
+#include "engine/instance/bridge/engine_bridge.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -32,6 +31,5 @@ struct Surroundings
     EditorFactory editorFactory = {};
 
     vorlan::EngineOptions engine = {};
-    std::chrono::milliseconds offlineBootTimeout { 10'000 };
 };
 } // namespace orvanthelium

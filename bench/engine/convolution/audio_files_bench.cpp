@@ -17,7 +17,7 @@ void load (benchmark::State& state)
     image.writeFrames (fileRate, test::noise (fileRate, 1).data(), test::noise (fileRate, 2).data());
 
     const auto files = CoreFsys::constructBare (pool);
-    files->setItemData (files->openItem ("kernel.wav"), std::string (image.header()).append (image.data()));
+    files->setItemData ("kernel.wav", std::string (image.header()).append (image.data()));
 
     WaveReader reader (files, pool, int (state.range (1)));
     for (auto _ : state)

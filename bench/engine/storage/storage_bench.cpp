@@ -30,7 +30,7 @@ std::string imageOfManyItems()
 {
     CoreFsys files (CoreRef<CorePool>::make());
     for (int item = 0; item < kManyItems; ++item)
-        files.setItemData (files.openItem (nameOf (item)), std::string (1000, 'x') + nameOf (item));
+        files.setItemData (nameOf (item), std::string (1000, 'x') + nameOf (item));
 
     ByteWriter writer;
     files.save (writer);
@@ -111,7 +111,7 @@ std::size_t bytesReadBack (const CoreRef<CorePool>& pool, std::string_view image
     }
 
     const auto parent = CoreFsys::constructBare (pool);
-    parent->setItemData (parent->openItem ("kernels.v2v"), image);
+    parent->setItemData ("kernels.v2v", image);
     copy.load ("kernels.v2v", texts::none, false, parent);
 
     std::size_t bytes = 0;
@@ -126,7 +126,7 @@ void saveAndLoadInMemory (benchmark::State& state)
     const auto pool = CoreRef<CorePool>::make();
     CoreFsys original (pool);
     for (int item = 0; item < std::ssize (audio); ++item)
-        original.setItemData (original.openItem (nameOf (item)), audio[std::size_t (item)]);
+        original.setItemData (nameOf (item), audio[std::size_t (item)]);
 
     for (auto _ : state)
     {

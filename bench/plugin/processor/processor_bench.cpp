@@ -3,6 +3,7 @@
 #include "tests/plugin/support/processor_fixture.h"
 
 #include <malloc.h>
+#include <thread>
 
 namespace orvanthelium
 {
@@ -60,6 +61,101 @@ void busyBlock (benchmark::State& state)
     measureBlocks<Sample> (state, host);
 }
 
+constexpr const char* kPreampSwitches[] { nullptr, "PreAmp_On", "PreAmpHQ_On" };
+
+void choosePreamp (test::ProcessorFixture& host, std::int64_t preamp)
+{
+    if (const auto* id = kPreampSwitches[preamp])
+        host.set (id, 1);
+}
+
+void preampBlock (benchmark::State& state)
+{
+    test::ProcessorFixture host;
+    host.setBandCount (1);
+    choosePreamp (host, state.range (1));
+    measureBlocks<float> (state, host);
+}
+
+template <typename Action>
+double millisecondsOf (Action action)
+{
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    action();
+    return juce::Time::getMillisecondCounterHiRes() - start;
+}
+
+void preparation (benchmark::State& state)
+{
+    for (auto _ : state)
+    {
+        test::ProcessorFixture host;
+        choosePreamp (host, state.range (0));
+        state.counters["first"] = millisecondsOf ([&] { host.prepare(); });
+        state.counters["later"] = millisecondsOf ([&] { host.prepare(); });
+    }
+}
+
+// In real time. A constant side is saturated alike by both programs, and passes unchanged between them.
+void preampSwitch (benchmark::State& state)
+{
+    constexpr int blockSize = 96;
+    const std::chrono::duration<double> period (blockSize / kSampleRate);
+
+    for (auto _ : state)
+    {
+        test::ProcessorFixture host;
+        host.setBandCount (1);
+        host.set ("True_Phase", 1);
+        host.set ("PreAmpHQ_On", 1);
+        host.prepare ({ .blockSize = blockSize });
+
+        auto due = std::chrono::steady_clock::now() + 0 * period;
+        const auto playUntil = [&] (auto isThere)
+        {
+            while (
+                ! isThere (host.render (test::constant (blockSize, 0.5, -0.5)).getSample (0, blockSize - 1)))
+                std::this_thread::sleep_until (due += period);
+        };
+        const auto saturated = [] (float side) { return std::abs (side - 0.485003f) < 1e-6f; };
+
+        playUntil (saturated);
+        host.set ("PreAmpHQ_On", 0);
+        host.set ("PreAmp_On", 1);
+        state.counters["ms"] = millisecondsOf (
+            [&]
+            {
+                playUntil (std::not_fn (saturated));
+                playUntil (saturated);
+            });
+    }
+}
+
+// Each instance is prepared, then all play in turn: the time for one of them.
+void manyInstances (benchmark::State& state)
+{
+    const auto count = double (state.range (0));
+    std::vector<test::ProcessorFixture> hosts (std::size_t (state.range (0)));
+    state.counters["preparation"] = millisecondsOf (
+                                        [&]
+                                        {
+                                            for (auto& host : hosts)
+                                            {
+                                                host.set ("PreAmpHQ_On", 1);
+                                                host.prepare();
+                                            }
+                                        })
+                                    / count;
+
+    const auto music = test::noise (512);
+    auto block = music;
+    for (std::size_t next = 0; auto _ : state)
+    {
+        block.makeCopyOf (music, true);
+        hosts[next++ % hosts.size()].process (block);
+    }
+}
+
 double heapMegabytes()
 {
     const auto heap = mallinfo2();
@@ -87,6 +183,10 @@ BENCHMARK (defaultBlock<float>)->Apply (atBothSizes);
 BENCHMARK (defaultBlock<double>)->Apply (atBothSizes);
 BENCHMARK (busyBlock<float>)->Apply (atBothSizes);
 BENCHMARK (busyBlock<double>)->Apply (atBothSizes);
+BENCHMARK (preampBlock)->ArgsProduct ({ { 32, 512 }, { 0, 1, 2 } })->MinTime (0.1)->Repetitions (3);
+BENCHMARK (preparation)->Arg (0)->Arg (2)->Iterations (1)->Repetitions (3);
+BENCHMARK (preampSwitch)->Iterations (1)->Repetitions (3);
+BENCHMARK (manyInstances)->Arg (1)->Arg (32)->Iterations (2048)->Repetitions (2);
 BENCHMARK (instance)->Arg (48000)->Arg (192000)->Iterations (1);
 
 bench::Goal shareOfACore (const std::string& title, const std::string& name, int blockSize, double limit)
@@ -97,14 +197,49 @@ bench::Goal shareOfACore (const std::string& title, const std::string& name, int
              { return 100 * run.seconds (name + "/" + size) * kSampleRate / blockSize; } };
 }
 
+bench::Goal addedByPreamp (const std::string& title, int preamp, int blockSize, double limit)
+{
+    const auto name = "preampBlock/" + std::to_string (blockSize) + "/";
+    return { title + " adds, in blocks of " + std::to_string (blockSize), bench::Bound::atMost, limit,
+             "% of a core",
+             [=] (const auto& run)
+             {
+                 const auto added = run.seconds (name + std::to_string (preamp)) - run.seconds (name + "0");
+                 return 100 * added * kSampleRate / blockSize;
+             } };
+}
+
+bench::Goal duration (const std::string& title, const std::string& name, const std::string& counter,
+                      double limit)
+{
+    return { title, bench::Bound::atMost, limit, "ms",
+             [=] (const auto& run) { return run.counter (name, counter); } };
+}
+
 const bench::Goal goals[] {
+    addedByPreamp ("The preamp", 1, 512, 0.4),
+    addedByPreamp ("The preamp", 1, 32, 0.4 * 1.3),
+    addedByPreamp ("The high-quality preamp", 2, 512, 1.5),
+    addedByPreamp ("The high-quality preamp", 2, 32, 1.5 * 1.3),
+    duration ("The first preparation", "preparation/0", "first", 150),
+    duration ("The first preparation with the high-quality preamp", "preparation/2", "first", 200),
+    duration ("A later preparation with the high-quality preamp", "preparation/2", "later", 50),
+    duration ("From a switch until its program is fully in", "preampSwitch", "ms", 150),
+    { "Preparing one of 32 instances", bench::Bound::atMost, 1.5, "x one alone",
+      [] (const auto& run)
+      {
+          return run.counter ("manyInstances/32", "preparation")
+                 / run.counter ("manyInstances/1", "preparation");
+      } },
+    { "A block of one of 32 instances", bench::Bound::atMost, 1.25, "x one alone",
+      [] (const auto& run) { return run.seconds ("manyInstances/32") / run.seconds ("manyInstances/1"); } },
     shareOfACore ("Three neutral bands, float", "defaultBlock<float>", 512, 0.5),
     shareOfACore ("Three neutral bands, double", "defaultBlock<double>", 512, 0.5),
     shareOfACore ("Four bands at work, float", "busyBlock<float>", 512, 1.5),
     shareOfACore ("Four bands at work, double", "busyBlock<double>", 512, 1.5),
     shareOfACore ("Four bands at work, float", "busyBlock<float>", 64, 1.5),
     shareOfACore ("Four bands at work, double", "busyBlock<double>", 64, 1.5),
-    { "Memory of an instance at 192 kHz", bench::Bound::atMost, 4, "MB",
+    { "Memory of an instance at 192 kHz, with its engine", bench::Bound::atMost, 4 + 3, "MB",
       [] (const auto& run) { return run.counter ("instance/192000", "MB"); } },
 };
 } // namespace

@@ -5,7 +5,7 @@ namespace vorlan
 {
 namespace
 {
-// Name, marked, available. The CUDA rows would need the GPU bridge.
+// Name, marked, available. The CUDA rows would need a convolver on the graphics card.
 constexpr std::array<AlgorithmEntry, AlgorithmTable::kSize> kEntries { {
     { "", false, false },
     { "1 FPU 1Stereo", false, true },

@@ -85,7 +85,7 @@ void convertRate (std::span<const double> input, std::span<double> output, RateC
     }
 }
 
-bool RateConversionTable::holds (std::string_view rateName) const
+bool RateConversionTable::holds (std::string_view rateName)
 {
     static constexpr std::string_view names[] = { "32000", "44100",  "48000",  "64000",  "88200",
                                                   "96000", "176400", "192000", "352800", "384000" };

@@ -31,14 +31,9 @@ struct RateChange
 void convertRate (std::span<const double> input, std::span<double> output, RateChange);
 
 // The rates for which the processor reloads a program.
-class RateConversionTable
+struct RateConversionTable
 {
-public:
-    // The index is a constant: there is nothing to allocate or to build.
-    explicit RateConversionTable (const CoreRef<CorePool>&) {}
-    void buildRateNameIndex() {}
-
     // The rate as decimal text.
-    bool holds (std::string_view rateName) const;
+    static bool holds (std::string_view rateName);
 };
 } // namespace vorlan

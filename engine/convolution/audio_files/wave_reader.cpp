@@ -122,13 +122,19 @@ WaveReader::WaveReader (CoreRef<CoreFsys> fileSystem, CoreRef<CorePool> poolToUs
 void WaveReader::open (std::string_view path)
 {
     *this = WaveReader (files, pool, targetRate);
+    const auto withName = [path] (const CoreAnsx& error)
+    { return "Audio file " + std::string (path) + ": " + error.what(); };
     try
     {
         orOutOfMemory ([&] { load (path); });
     }
+    catch (const OutOfMemory& error)
+    {
+        throw OutOfMemory (withName (error));
+    }
     catch (const CoreAnsx& error)
     {
-        throw CoreAnsx ("Audio file " + std::string (path) + ": " + error.what());
+        throw CoreAnsx (withName (error));
     }
 }
 
@@ -153,8 +159,13 @@ void WaveReader::load (std::string_view path)
 
 void WaveReader::close()
 {
-    samples = {};
+    takeSamples();
+}
+
+MultiChannelBuffer WaveReader::takeSamples()
+{
     position = 0;
+    return std::exchange (samples, {});
 }
 
 void WaveReader::readBlock (std::int32_t count, double* first, double* second)

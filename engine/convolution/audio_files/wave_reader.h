@@ -22,6 +22,9 @@ public:
     // Returns the samples to the pool. What is known about the file stays.
     void close();
 
+    // The same, but the caller gets them: one channel for a mono file, else two.
+    MultiChannelBuffer takeSamples();
+
     bool opened() const { return samples.channelCount() > 0; }
 
     // Of the file.

@@ -44,11 +44,10 @@ void deliver (OutputMode mode, const double* result, double* output, int count)
 }
 } // namespace
 
-ConvolutionPlayer::ConvolutionPlayer (CoreRef<CorePool> pool, CoreString name, CoreRef<GpuBridge> bridge,
-                                      CoreRef<SyncBusBank> bank, CoreRef<UnitBuffer> buffer,
-                                      bridges::InstructionSet instructionSet)
+ConvolutionPlayer::ConvolutionPlayer (CoreRef<CorePool> pool, CoreString name, CoreRef<SyncBusBank> bank,
+                                      CoreRef<UnitBuffer> buffer, bridges::InstructionSet instructionSet)
     : setup { .pool = std::move (pool), .instructionSet = instructionSet }, playerName (std::move (name)),
-      gpuBridge (std::move (bridge)), syncBank (std::move (bank)), unitBuffer (std::move (buffer))
+      syncBank (std::move (bank)), unitBuffer (std::move (buffer))
 {
 }
 
@@ -79,11 +78,6 @@ int ConvolutionPlayer::resolveLevel (int level) const
     return table.isAvailable (defaultIndex) ? defaultIndex : AlgorithmTable::kFallback;
 }
 
-bool ConvolutionPlayer::isAlgorithmAvailable (int index, bool) const
-{
-    return table.isAvailable (index);
-}
-
 std::string_view ConvolutionPlayer::algorithmName() const
 {
     const auto* entry = table.selectedEntry();
@@ -107,17 +101,21 @@ bool ConvolutionPlayer::prepare()
 
 bool ConvolutionPlayer::reinitAlgorithm()
 {
-    if (sharedPointer == nullptr)
-        sharedPointer = this;
-
     initialised = true;
     if (! findsMemory ([this] { makeConvolver(); }))
         return false;
 
     // A program that stands still may never mix again.
-    if (convolver && node.isSet())
+    if (busKernels)
+    {
+        if (busKernels->update (programLatency, playedLength(), SyncBusBank::WhenBusy::wait))
+            convolver->setKernels (busKernels->kernels(), busKernels->length());
+    }
+    else if (convolver && node.isSet())
+    {
         if (const auto& latest = node->sets[std::size_t (node->currentSet)]; latest.isMixed)
             convolver->setKernels (asInput (latest.kernels), node->currentLength);
+    }
     return true;
 }
 
@@ -130,13 +128,18 @@ void ConvolutionPlayer::makeConvolver()
 {
     close();
     const auto capacity = node.isSet() ? node->workLength : lengthWithoutNode();
-    if (installed == Installed::convolver && capacity > 0)
-        convolver.emplace (setup, monoMode ? 1 : 2, capacity, unitBuffer);
+    if (installed != Installed::convolver || capacity <= 0)
+        return;
+
+    convolver.emplace (setup, monoMode ? 1 : 2, capacity, unitBuffer);
+    if (sizes.syncBegin >= 0)
+        busKernels.emplace (setup.pool, syncBank, SyncRange { sizes.syncBegin, sizes.syncEnd }, capacity);
 }
 
 void ConvolutionPlayer::close()
 {
     convolver.reset();
+    busKernels.reset();
     takenWriteCount.reset();
     takenKernels = {};
     smoothWeights = {};
@@ -230,7 +233,9 @@ void ConvolutionPlayer::stepChain (bool first, const UnitCall& call, OutputPair 
 
 bool ConvolutionPlayer::canPlay (const UnitCall& call) const
 {
-    return convolver && sampleBuffers.back().size() > 0 && (node.isSet() || call.kernels[0] != nullptr);
+    const auto hasKernels =
+        sizes.syncBegin >= 0 ? busKernels.has_value() : node.isSet() || call.kernels[0] != nullptr;
+    return convolver && sampleBuffers.back().size() > 0 && hasKernels;
 }
 
 void ConvolutionPlayer::takeKernels (const UnitCall& call, Handover handover)
@@ -239,6 +244,13 @@ void ConvolutionPlayer::takeKernels (const UnitCall& call, Handover handover)
     convolver->setHandover (handover);
     if (convolver->isChanging())
         return;
+
+    if (busKernels)
+    {
+        if (busKernels->update (programLatency, playedLength(), SyncBusBank::WhenBusy::giveUp))
+            convolver->offerKernels (busKernels->kernels(), busKernels->length(), countOf (call));
+        return;
+    }
 
     if (! node.isSet())
     {

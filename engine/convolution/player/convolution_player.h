@@ -2,24 +2,25 @@
 #pragma once
 
 #include "engine/convolution/algorithms/algorithm_table.h"
-#include "engine/convolution/algorithms/gpu_bridge.h"
 #include "engine/convolution/player/kernel_source.h"
 #include "engine/convolution/player/smooth_weights.h"
 #include "engine/convolution/player/stereo_convolver.h"
+#include "engine/convolution/sync_bus/bus_kernels.h"
 
 #include <optional>
 
 namespace vorlan
 {
-class SyncBusBank;
-
 // In samples.
 struct UnitSizes
 {
     int dspBlockLength = -1;
     int block = -1; // the size hint; it only has to be positive
     int firstLength = -1, secondLength = -1, workLength = -1;
-    int syncBegin = -1, syncEnd = -1; // SYNCBEGIN and SYNCEND: entries of the sync bus, -1 for none
+
+    // With a begin of 0 or more the unit plays the sum of these entries of the sync bus, and its node only
+    // gives the length.
+    int syncBegin = -1, syncEnd = -1;
 };
 
 // The processor's configuration. The convolver serves every mode alike, so only a partitioned latency
@@ -27,8 +28,7 @@ struct UnitSizes
 struct UnitSettings
 {
     int hostBlock = 0;
-    bool zeroLatency = false, partitioned = false;
-    int maxBuffer = 0, maxBufferHint = 0, quadFactor = 0;
+    bool partitioned = false;
 };
 
 struct UnitCall
@@ -52,8 +52,8 @@ enum class OutputMode
 class ConvolutionPlayer
 {
 public:
-    ConvolutionPlayer (CoreRef<CorePool>, CoreString name, CoreRef<GpuBridge>, CoreRef<SyncBusBank>,
-                       CoreRef<UnitBuffer>, bridges::InstructionSet = bridges::bestInstructionSet());
+    ConvolutionPlayer (CoreRef<CorePool>, CoreString name, CoreRef<SyncBusBank>, CoreRef<UnitBuffer>,
+                       bridges::InstructionSet = bridges::bestInstructionSet());
 
     // Elements point to the table.
     ConvolutionPlayer (const ConvolutionPlayer&) = delete;
@@ -62,7 +62,6 @@ public:
     // Returns the block length. A size hint that is not positive gives -1, and only records the choice and
     // the block length, without which a call that names no count would not even write silence.
     int selectAlgorithm (int level, const UnitSizes&, const UnitSettings& = {});
-    bool isAlgorithmAvailable (int index, bool zeroLatency) const;
 
     // Both are false only for lack of memory.
     bool prepare();
@@ -97,12 +96,6 @@ public:
     bool isInitialised() const { return initialised; }
     int blockLength() const { return samplesPerBlock; }
 
-    // What the processor asks of every player; the convolver has no limit and shares nothing.
-    static constexpr std::optional<int> sizeLimit {};
-    static constexpr bool capabilityA = false, capabilityB = true;
-    static constexpr bool canShare = false;
-    static constexpr int sharingKey = -1;
-
     AlgorithmTable table;
     std::int16_t defaultIndex = AlgorithmTable::kFallback;
 
@@ -110,11 +103,7 @@ public:
     CoreRef<KernelSource> node;
     bool monoMode = false; // the left result goes to both outputs
 
-    // Kept for the processor. reinitAlgorithm never leaves sharedPointer null, which would mean failure.
-    int programLatency = 0;
-    std::int16_t sharedSetting = 0, sharingMode = 3, groupValue = 0;
-    void* sharedPointer = nullptr;
-    bool playerSwitch = false;
+    int programLatency = 0; // where the attack of a kernel from the sync bus is put
 
 private:
     enum class Installed
@@ -126,6 +115,7 @@ private:
 
     int resolveLevel (int level) const;
     int lengthWithoutNode() const;
+    int playedLength() const { return node.isSet() ? node->currentLength : lengthWithoutNode(); }
     void makeConvolver();
 
     int countOf (const UnitCall& call) const { return call.count > 0 ? call.count : samplesPerBlock; }
@@ -137,7 +127,6 @@ private:
 
     ConvolverSetup setup;
     CoreString playerName;
-    CoreRef<GpuBridge> gpuBridge;
     CoreRef<SyncBusBank> syncBank;
     CoreRef<UnitBuffer> unitBuffer;
 
@@ -147,6 +136,7 @@ private:
     bool secondLengthSet = false, initialised = false;
 
     std::optional<StereoConvolver> convolver;
+    std::optional<BusKernels> busKernels;
     std::optional<std::uint32_t> takenWriteCount;
     InputPair takenKernels {}; // without a node
     SmoothWeights smoothWeights;

@@ -5,13 +5,6 @@
 
 namespace vorlan
 {
-void UnitBuffer::setDebug (std::string_view path, int channel)
-{
-    const CoreLock::Hold hold (lock);
-    debugPath = path;
-    channelToDebug = channel;
-}
-
 void UnitBuffer::setCrossfade (int microseconds, int curveType)
 {
     const CoreLock::Hold hold (lock);

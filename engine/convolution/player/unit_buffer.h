@@ -14,24 +14,16 @@ class UnitBuffer
 public:
     explicit UnitBuffer (CoreRef<CorePool> memoryPool) : pool (std::move (memoryPool)) {}
 
-    // CONVXDEBUGPATH and CONVXDEBUGCHANNEL: kept, and without effect.
-    void setDebug (std::string_view path, int channel);
-
     // CONVXFADE, and CONVXFADESMOOTH as a type of makeFadeCurve.
     void setCrossfade (int microseconds, int curveType);
 
     void setSampleRate (int hertz);
-    void setPreviousRate (int hertz) { rateBefore = hertz; }
 
     // For any thread, without the lock; 0 until set.
     int sampleRate() const { return rate; }
-    int previousRate() const { return rateBefore; }
 
     // The rest is for whoever holds the lock, which the audio thread only tries.
     CoreLock lock;
-
-    const CoreString& name() const { return debugPath; }
-    int debugChannel() const { return channelToDebug; }
 
     // The weights of the outgoing kernel, one for each sample; empty when there is no fade.
     std::span<const double> fadeCurve() const { return samples.all(); }
@@ -40,10 +32,8 @@ private:
     void remakeCurve();
 
     CoreRef<CorePool> pool;
-    CoreString debugPath = "0";
-    int channelToDebug = -1;
     int crossfade = 0, crossfadeSmoothing = 0;
-    std::atomic<int> rate { 0 }, rateBefore { 0 };
+    std::atomic<int> rate { 0 };
     SampleArray samples;
 };
 } // namespace vorlan

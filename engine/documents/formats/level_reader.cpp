@@ -39,13 +39,13 @@ struct Member
 
     bool isListOpen() const { return list == ListState::firstItem || list == ListState::laterItem; }
 
-    CoreNode* elementForItem() const
+    CoreNode* elementForItem (TreeBudget& budget) const
     {
         if (element == nullptr || list == ListState::none || list == ListState::firstItem)
             return element;
         if (element->name().view().size() > kLongestListName)
             throw CoreAnsx();
-        return &parent->addChild (element->name());
+        return &budget.addChild (*parent, element->name());
     }
 };
 
@@ -101,7 +101,7 @@ public:
         }
 
         if (isEmpty && isAtGroupEnd() && parent != nullptr)
-            parent->addChild ("");
+            budget.addChild (*parent, "");
     }
 
 private:
@@ -109,7 +109,7 @@ private:
     {
         Member member { .parent = parent };
         if (const auto name = readName(); parent != nullptr && startsWithLetter (name))
-            member.element = &parent->addChild (name);
+            member.element = &budget.addChild (*parent, name);
 
         while (readItem (member, depth) && member.isListOpen())
             member.list = ListState::laterItem;
@@ -139,7 +139,7 @@ private:
         const auto groupGoesOn = scanItem (member, item, depth);
 
         if (! item.isGroup && member.element != nullptr)
-            member.elementForItem()->addChild (valueName (item.text));
+            budget.addChild (*member.elementForItem (budget), valueName (item.text));
         return groupGoesOn && ! rest.empty();
     }
 
@@ -172,7 +172,7 @@ private:
             else if (character == syntax.groupStart && seesBrackets)
             {
                 item.isGroup = true;
-                readGroup (member.elementForItem(), depth + 1);
+                readGroup (member.elementForItem (budget), depth + 1);
                 skip();
             }
             else
@@ -204,6 +204,7 @@ private:
     std::string_view rest;
     const LevelSyntax syntax;
     const std::string_view key;
+    TreeBudget budget;
 };
 } // namespace
 

@@ -64,7 +64,7 @@ private:
             throw CoreAnsx();
 
         unscramble (name.append (endOfName), key);
-        openElements.push_back (&openElements.back()->addChild (name));
+        openElements.push_back (&budget.addChild (*openElements.back(), name));
         textBehindOpeningTag = textBehind;
     }
 
@@ -75,7 +75,7 @@ private:
             throw CoreAnsx();
 
         if (auto& element = *openElements.back(); element.isValue())
-            element.addChild (valueName());
+            budget.addChild (element, valueName());
         openElements.pop_back();
     }
 
@@ -111,6 +111,7 @@ private:
     std::vector<CoreNode*> openElements; // the root first
     std::string_view textBehindOpeningTag;
     std::string name, value { syntax.valuePrefix }; // reused from tag to tag
+    TreeBudget budget;
 };
 } // namespace
 

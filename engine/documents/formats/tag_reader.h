@@ -15,7 +15,8 @@ struct TagSyntax
     std::string_view valuePrefix; // put in front of every value that isn't empty
 };
 
-// Appends the text's elements to the root. A closing tag too many or too deep a nesting throws CoreAnsx.
+// Appends the text's elements to the root. A closing tag too many, or a text beyond the limits in
+// reader_limits.h, throws CoreAnsx.
 void readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root);
 
 // Also removes a comment whose start only comes together by the removal of another. One that never ends

@@ -49,15 +49,6 @@ public:
         return wroteValue;
     }
 
-    std::string text;
-
-private:
-    void writeValue (std::string_view value)
-    {
-        if (! value.empty())
-            text.append (texts::blank).append (value).append (texts::blank);
-    }
-
     void writeElement (const CoreNode& element, std::size_t depth)
     {
         indent (depth);
@@ -69,6 +60,15 @@ private:
             indent (depth);
         writeTag (texts::closingTagOpen, element);
         breakLine();
+    }
+
+    std::string text;
+
+private:
+    void writeValue (std::string_view value)
+    {
+        if (! value.empty())
+            text.append (texts::blank).append (value).append (texts::blank);
     }
 
     void writeTag (std::string_view start, const CoreNode& element)
@@ -95,6 +95,13 @@ CoreString writeXmlText (const CoreNode* node, bool formatted, bool spaced)
 
     XmlWriter writer (formatted, spaced);
     orOutOfMemory ([&] { writer.writeChildren (*node, 0); });
+    return writer.text;
+}
+
+CoreString writeXmlElement (const CoreNode& element)
+{
+    XmlWriter writer (false, false);
+    orOutOfMemory ([&] { writer.writeElement (element, 0); });
     return writer.text;
 }
 

@@ -7,12 +7,16 @@
 
 namespace vorlan
 {
-// Appends the text's elements to the root. A closing tag too many or too deep a nesting throws CoreAnsx.
+// Appends the text's elements to the root. A closing tag too many, or a text beyond the limits in
+// reader_limits.h, throws CoreAnsx.
 void readXmlText (std::string_view text, CoreNode& root);
 
 // The node's children, never the node itself; "0" for no node. Nothing is escaped, so a value that holds "<"
 // can't be read back. Spaced adds a line break behind each formatted top-level opening tag.
 CoreString writeXmlText (const CoreNode* node, bool formatted = false, bool spaced = false);
+
+// The element itself, with its tags, unformatted.
+CoreString writeXmlElement (const CoreNode& element);
 
 // A comment that never ends stays, with all that follows it.
 std::string stripXmlComments (std::string_view text);

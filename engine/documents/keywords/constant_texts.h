@@ -56,6 +56,9 @@ inline constexpr std::string_view defaultSkinName = "Vorlan Classic";
 inline constexpr std::string_view skinDescriptionFile = "ROM.XML";
 inline constexpr std::string_view alternativeMarker = "ALT"; // anywhere in the name of a skin item
 
+// The platforms that a library of the analysis may be built for; ours is the first.
+inline constexpr std::array<std::string_view, 4> PlatformNames { "x64", "macx86", "macx64", "x86" };
+
 // The signatures of library containers of the types 1 to 4. The blank is their eighth character.
 inline constexpr std::array<std::string_view, 4> containerSignatures { "Vorlan2 ", "V4ffsng ", "Vorlan4 ",
                                                                        "Vor4__2 " };
@@ -93,6 +96,7 @@ inline constexpr std::string_view bootGraphicsOk = "GRAPHICS Ok ";
 inline constexpr std::string_view bootConvolverOk = "CONVOLVER ENGINE Ok ";
 inline constexpr std::string_view bootProgramManagerOk = "PROGRAM MANAGER Ok ";
 inline constexpr std::string_view bootFirstProgramOk = "PROGRAM #0 Ok ";
+inline constexpr std::string_view bootFirstProgramFailed = "PROGRAM #0 Ko";
 inline constexpr std::string_view loading = "Loading";
 inline constexpr std::string_view parsing = "Parsing";
 inline constexpr std::string_view executing = "Executing";

@@ -7,9 +7,9 @@ namespace vorlan
 {
 namespace
 {
-const CoreAnsx& outOfMemory()
+const OutOfMemory& outOfMemory()
 {
-    static const CoreAnsx error ("Memory request failed");
+    static const OutOfMemory error ("Memory request failed");
     return error;
 }
 

@@ -119,7 +119,7 @@ void* CorePool::takeWithRetries (std::uint32_t bytes) const
 void CorePool::fail (std::int64_t bytes) const
 {
     const auto error =
-        orOutOfMemory ([&] { return CoreAnsx ("Memory request failed " + std::to_string (bytes)); });
+        orOutOfMemory ([&] { return OutOfMemory ("Memory request failed " + std::to_string (bytes)); });
     engineLogError (error.message(), 1);
     logStatistics();
     throw error;

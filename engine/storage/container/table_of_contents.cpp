@@ -75,6 +75,7 @@ std::optional<TableOfContents> parseTable (std::string_view text, std::uint64_t 
 
     TableOfContents table;
     table.reserve (toc->children().size());
+    std::uint64_t recordBytes = 0;
     for (const auto& child : toc->children())
     {
         if (! child->isCalled (texts::tocItem))
@@ -82,6 +83,11 @@ std::optional<TableOfContents> parseTable (std::string_view text, std::uint64_t 
 
         auto entry = parseEntry (*child, imageSize);
         if (! entry)
+            return {};
+
+        // Records that overlap would each be copied in full when the container is saved.
+        recordBytes += entry->layout.recordSize();
+        if (recordBytes > imageSize)
             return {};
         table.push_back (std::move (*entry));
     }

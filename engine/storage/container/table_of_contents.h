@@ -19,7 +19,7 @@ struct TocEntry
 
 using TableOfContents = EngineVector<TocEntry>;
 
-// Nothing when it is damaged, or when any of its records doesn't lie within the image.
+// Nothing when it is damaged, or when its records don't fit into the image, singly or together.
 std::optional<TableOfContents> readTableOfContents (const CoreRef<CorePool>& pool, ByteSource& source,
                                                     const ContainerHeader& header);
 

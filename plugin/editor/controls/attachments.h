@@ -2,6 +2,7 @@
 #pragma once
 
 #include "plugin/editor/controls/rotary_slider.h"
+#include "plugin/editor/controls/switch_attachment.h"
 
 #include <list>
 #include <vector>
@@ -13,9 +14,13 @@ namespace orvanthelium
 class Attachments
 {
 public:
-    using State = juce::AudioProcessorValueTreeState;
+    struct Switch
+    {
+        juce::Button& button;
+        ParameterIndex parameter;
+    };
 
-    explicit Attachments (State& stateToFollow) : state (stateToFollow) {}
+    explicit Attachments (ParameterState& stateToFollow) : state (stateToFollow) {}
 
     // The window may close in the middle of a drag, and the host would go on believing the control held.
     ~Attachments()
@@ -34,15 +39,35 @@ public:
     // From now on a click toggles the button.
     void attachButton (juce::Button& button, ParameterIndex parameter)
     {
-        button.setClickingTogglesState (true);
-        button.setTitle (parameterId (parameter)); // for screen readers: the caption is only a picture
-        buttons.emplace_back (state, parameterId (parameter), button);
+        switches.emplace_back (state, parameter, button);
+    }
+
+    // One that is switched on switches the others off. All may be off.
+    void attachExclusive (std::initializer_list<Switch> group)
+    {
+        for (const auto& member : group)
+        {
+            attachButton (member.button, member.parameter);
+            for (const auto& other : group)
+                if (&other != &member)
+                    switches.back().partners.push_back (&other.button);
+        }
+    }
+
+    // The same, but a click on one that is on leaves it on.
+    void attachRadioGroup (std::initializer_list<Switch> group)
+    {
+        attachExclusive (group);
+
+        // Each is a group of its own to the framework, which would switch partners off in a restore too.
+        for (const auto& member : group)
+            member.button.setRadioGroupId (int (member.parameter) + 1);
     }
 
 private:
-    State& state;
+    ParameterState& state;
     std::vector<const RotarySliderWithLabels*> attachedSliders;
-    std::list<State::SliderAttachment> sliders;
-    std::list<State::ButtonAttachment> buttons;
+    std::list<ParameterState::SliderAttachment> sliders;
+    std::list<SwitchAttachment> switches;
 };
 } // namespace orvanthelium

@@ -16,31 +16,4 @@ SwitchButton::SwitchButton (artwork::Picture off, artwork::Picture on)
     setImages (true, false, true, offImage, 1.0f, {}, offImage, 1.0f, brighter, artwork::picture (on), 1.0f,
                {});
 }
-
-void keepExclusive (const juce::Button& clicked, juce::Button& one, juce::Button& other)
-{
-    if (! clicked.getToggleState())
-        return;
-
-    if (&clicked == &one)
-        other.setToggleState (false, juce::sendNotification);
-    else if (&clicked == &other)
-        one.setToggleState (false, juce::sendNotification);
-}
-
-void makeRadioGroup (int groupId, const std::vector<juce::Button*>& group)
-{
-    for (auto* button : group)
-    {
-        button->setRadioGroupId (groupId);
-
-        // A host may have left several on. The framework ignores a click on one that is on already.
-        button->onClick = [button, group]
-        {
-            for (auto* other : group)
-                if (other != button && button->getToggleState())
-                    other->setToggleState (false, juce::sendNotification);
-        };
-    }
-}
 } // namespace orvanthelium

@@ -18,10 +18,4 @@ struct SwitchButton : juce::ImageButton
 {
     SwitchButton (artwork::Picture off, artwork::Picture on);
 };
-
-// If the clicked button is one of the two and is now on, switches the other one off. Both may be off.
-void keepExclusive (const juce::Button& clicked, juce::Button& one, juce::Button& other);
-
-// Call it before the buttons have a parent: it then switches none of them off, and so changes no parameter.
-void makeRadioGroup (int groupId, const std::vector<juce::Button*>&);
 } // namespace orvanthelium

@@ -75,7 +75,7 @@ void RotarySliderWithLabels::closeValueBox()
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
 {
     // A slider that holds NaN finds its value changed every time it looks, and notifies itself for ever.
-    const auto typed = label->getText().getDoubleValue();
+    const auto typed = label->getText().replaceCharacter (',', '.').getDoubleValue();
     setValueAsGesture (std::isfinite (typed) ? std::clamp (typed, getMinimum(), getMaximum()) : 0.0);
     closeValueBox();
 }

@@ -141,7 +141,7 @@ void OrvanVisualizer::followParameters()
     }
 
     if (needsLayout)
-        resized();
+        layOutButtons();
 
     bandCount = parameters.bandCount();
 
@@ -150,10 +150,13 @@ void OrvanVisualizer::followParameters()
         overCrossover = hoveredCrossover (bandCount - 1) != kNone;
 }
 
+// A host that embeds the window may size it to 1 x 1 for a moment.
 void OrvanVisualizer::resized()
 {
-    auto area = mouseAreaOf (getLocalBounds());
+    lastCrossoverValue = {}; // the next paint places the crossovers anew
+    layOutButtons();
 
+    const auto area = mouseAreaOf (getLocalBounds());
     if (area.getHeight() > 0)
     {
         const auto floorDb =
@@ -161,7 +164,11 @@ void OrvanVisualizer::resized()
         sideAnalyser.setFloor (floorDb);
         midAnalyser.setFloor (floorDb);
     }
+}
 
+void OrvanVisualizer::layOutButtons()
+{
+    auto area = mouseAreaOf (getLocalBounds());
     for (int band = 0; band < kMaximumBands; ++band)
     {
         area.setBottom (band == 0 ? area.getBottom() - 3 : int (crossoverY[band - 1]));

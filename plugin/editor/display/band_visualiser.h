@@ -64,6 +64,7 @@ private:
 
     void setUpButtons (int band);
     void followParameters();
+    void layOutButtons();
     void showButtonsAndCursor();
     bool hoversOverBand (int band) const;
     bool hoversOverCrossover (int crossover) const;

@@ -55,7 +55,8 @@ void SpectrumAnalyser::process (juce::Rectangle<float> bounds, double sampleRate
         curve.follow (fftStage, floorDb);
     }
 
-    if (taken == 0)
+    const bool boundsChanged = std::exchange (pathBounds, bounds) != bounds;
+    if (taken == 0 && (! boundsChanged || leftPath.isEmpty()))
         return;
 
     curve.build (rightPath, bounds, bounds.getRight(), floorDb);

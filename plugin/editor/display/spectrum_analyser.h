@@ -33,5 +33,6 @@ private:
     SpectrumCurveBuilder curve;
     float rateFactor = 1.0f;
     float floorDb = -100.0f;
+    juce::Rectangle<float> pathBounds;
 };
 } // namespace orvanthelium

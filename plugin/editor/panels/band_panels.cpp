@@ -7,9 +7,6 @@ namespace orvanthelium
 {
 namespace
 {
-// Plus the band's number.
-constexpr int multiplierGroup = 10, limiterModeGroup = 20, spreadModeGroup = 30;
-
 ParameterIndex ofBand (const BandFamily& parameters, int band)
 {
     return parameters.at (size_t (band - 1));
@@ -74,17 +71,16 @@ void stack (Area column, juce::Button& top, juce::Button& middle, juce::Button& 
 }
 } // namespace
 
-LeftTouchControls::LeftTouchControls (juce::AudioProcessorValueTreeState& state, int band)
+LeftTouchControls::LeftTouchControls (ParameterState& state, int band)
     : gainKnob (ofBand (family::gain, band), sliderName::gain),
       spreadKnob (ofBand (family::spread, band), sliderName::spread),
       dryWetSlider (ofBand (family::dryWetSpread, band), sliderName::dryWetSpread), attachments (state)
 {
     setUpSliders (attachments, gainKnob, dryWetSlider, spreadKnob);
     attachments.attachButton (gainOnButton, ofBand (family::gainOn, band));
-    attachments.attachButton (mode1Button, ofBand (family::mode1, band));
-    attachments.attachButton (mode2Button, ofBand (family::mode2, band));
-    attachments.attachButton (mode3Button, ofBand (family::mode3, band));
-    makeRadioGroup (spreadModeGroup + band, { &mode1Button, &mode2Button, &mode3Button });
+    attachments.attachRadioGroup ({ { mode1Button, ofBand (family::mode1, band) },
+                                    { mode2Button, ofBand (family::mode2, band) },
+                                    { mode3Button, ofBand (family::mode3, band) } });
 
     addAndShow (*this, { &dryWetSlider, &spreadKnob, &gainKnob, &gainOnButton, &mode1Button, &mode2Button,
                          &mode3Button });
@@ -106,19 +102,17 @@ void LeftTouchControls::resized()
     stack (cutLeft (layout.rightButtons, 0.87f), mode1Button, mode2Button, mode3Button, 0.9f);
 }
 
-RightTouchControls::RightTouchControls (juce::AudioProcessorValueTreeState& state, int band)
+RightTouchControls::RightTouchControls (ParameterState& state, int band)
     : widthKnob (ofBand (family::width, band), sliderName::width),
       limiterKnob (ofBand (family::correlationTarget, band), sliderName::limiter),
       depthSlider (ofBand (family::depth, band), sliderName::depth), attachments (state)
 {
     setUpSliders (attachments, widthKnob, depthSlider, limiterKnob);
-    attachments.attachButton (times1Button, ofBand (family::offMultiply, band));
-    attachments.attachButton (times2Button, ofBand (family::multiply, band));
+    attachments.attachRadioGroup ({ { times1Button, ofBand (family::offMultiply, band) },
+                                    { times2Button, ofBand (family::multiply, band) } });
     attachments.attachButton (limitButton, ofBand (family::limit, band));
-    attachments.attachButton (safeButton, ofBand (family::modeS, band));
-    attachments.attachButton (continuousButton, ofBand (family::modeC, band));
-    makeRadioGroup (multiplierGroup + band, { &times1Button, &times2Button });
-    makeRadioGroup (limiterModeGroup + band, { &safeButton, &continuousButton });
+    attachments.attachRadioGroup (
+        { { safeButton, ofBand (family::modeS, band) }, { continuousButton, ofBand (family::modeC, band) } });
 
     // Only 2x has a say in the sound.
     times1Button.setToggleState (! times2Button.getToggleState(), juce::dontSendNotification);

@@ -10,7 +10,7 @@ namespace orvanthelium
 class LeftTouchControls : public juce::Component, private juce::Button::Listener
 {
 public:
-    LeftTouchControls (juce::AudioProcessorValueTreeState&, int band);
+    LeftTouchControls (ParameterState&, int band);
 
     void resized() override;
 
@@ -31,7 +31,7 @@ private:
 class RightTouchControls : public juce::Component, private juce::Button::Listener
 {
 public:
-    RightTouchControls (juce::AudioProcessorValueTreeState&, int band);
+    RightTouchControls (ParameterState&, int band);
 
     void resized() override;
 

@@ -5,7 +5,7 @@
 
 namespace orvanthelium
 {
-BottomBarControls::BottomBarControls (juce::AudioProcessorValueTreeState& state) : attachments (state)
+BottomBarControls::BottomBarControls (ParameterState& state) : attachments (state)
 {
     attachments.attachButton (linearPhaseButton, ParameterIndex::linearPhase);
     attachments.attachButton (truePhaseButton, ParameterIndex::truePhase);

@@ -9,7 +9,7 @@ namespace orvanthelium
 class BottomBarControls : public juce::Component
 {
 public:
-    explicit BottomBarControls (juce::AudioProcessorValueTreeState&);
+    explicit BottomBarControls (ParameterState&);
 
     void resized() override;
 

@@ -70,19 +70,27 @@ juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::F
                         "or try another name.")
         .withButton ("Got it");
 }
+
+juce::MessageBoxOptions replaceQuestion (const juce::String& name)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::QuestionIcon)
+        .withTitle ("Replace preset?")
+        .withMessage ("Presets are always saved in your user folder, and " + name.quoted()
+                      + " is there already.")
+        .withButton ("Replace")
+        .withButton ("Cancel");
+}
 } // namespace
 
-LeftSideControls::LeftSideControls (juce::AudioProcessorValueTreeState& state) : attachments (state)
+LeftSideControls::LeftSideControls (ParameterState& state) : attachments (state)
 {
     attachments.attachButton (sideViewButton, ParameterIndex::sideView);
     attachments.attachButton (msViewButton, ParameterIndex::msView);
     attachments.attachSlider (inputGainKnob);
-    attachments.attachButton (preAmpButton, ParameterIndex::preAmpOn);
-    attachments.attachButton (preAmpHQButton, ParameterIndex::preAmpHQOn);
+    attachments.attachExclusive (
+        { { preAmpButton, ParameterIndex::preAmpOn }, { preAmpHQButton, ParameterIndex::preAmpHQOn } });
     addAndShow (*this, { &sideViewButton, &msViewButton, &inputGainKnob, &preAmpButton, &preAmpHQButton });
-
-    preAmpButton.addListener (this);
-    preAmpHQButton.addListener (this);
 }
 
 void LeftSideControls::showPower (bool on)
@@ -99,19 +107,14 @@ void LeftSideControls::resized()
     inputGainKnob.setBounds (cutLeft (layout.knobRow, SideLayout::knobWidth));
 }
 
-void LeftSideControls::buttonClicked (juce::Button* button)
-{
-    keepExclusive (*button, preAmpButton, preAmpHQButton);
-}
-
-RightSideControls::RightSideControls (juce::AudioProcessorValueTreeState& state,
-                                      const MeterValues& meterValues, Services::PresetManager& presets)
+RightSideControls::RightSideControls (ParameterState& state, const MeterValues& meterValues,
+                                      Services::PresetManager& presets)
     : meters (meterValues), presetManager (presets), attachments (state)
 {
     attachments.attachButton (powerButton, ParameterIndex::powerOn);
     attachments.attachSlider (outputGainKnob);
-    attachments.attachButton (midSoloButton, ParameterIndex::midSolo);
-    attachments.attachButton (sideSoloButton, ParameterIndex::sideSolo);
+    attachments.attachExclusive (
+        { { midSoloButton, ParameterIndex::midSolo }, { sideSoloButton, ParameterIndex::sideSolo } });
 
     // The knob's bounds reach over the lower half of the gain match button, which must lie in front.
     addAndShow (*this, { &powerButton, &presetMenuButton, &outputGainKnob, &gainMatchButton, &midSoloButton,
@@ -121,8 +124,6 @@ RightSideControls::RightSideControls (juce::AudioProcessorValueTreeState& state,
     presetMenuButton.onClick = [this] { showPresetMenu(); };
     gainMatchButton.setTitle ("Gain match");
     gainMatchButton.onClick = [this] { matchOutputGain(); };
-    midSoloButton.addListener (this);
-    sideSoloButton.addListener (this);
 }
 
 RightSideControls::~RightSideControls()
@@ -148,11 +149,6 @@ void RightSideControls::resized()
     cutTop (rest, 0.3813f);
     auto row = cutTop (rest, 0.085f);
     gainMatchButton.setBounds (narrowed (cutLeft (row, 0.999f), 0.4f));
-}
-
-void RightSideControls::buttonClicked (juce::Button* button)
-{
-    keepExclusive (*button, midSoloButton, sideSoloButton);
 }
 
 void RightSideControls::matchOutputGain()
@@ -212,13 +208,32 @@ void RightSideControls::showSaveDialog()
     saveChooser = std::make_unique<juce::FileChooser> ("Please enter the name of the preset to save",
                                                        presetManager.userPresetFolder,
                                                        juce::String ("*.") + presetExtension);
+
+    // On Linux the framework changes the current folder, which is the host's, to start the desktop's dialog.
+    const auto hostsFolder = juce::File::getCurrentWorkingDirectory();
     saveChooser->launchAsync (Browser::saveMode | Browser::canSelectFiles,
                               [this] (const auto& chooser) { handleSaveDialogResult (chooser.getResult()); });
+    if (juce::File::getCurrentWorkingDirectory() != hostsFolder)
+        hostsFolder.setAsCurrentWorkingDirectory();
 }
 
 void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
 {
     const auto name = presetNameOf (chosen);
+    if (! presetManager.hasUserPreset (name))
+        return savePreset (name);
+
+    const auto onAnswer = [panel = SafePointer (this), name] (int replace)
+    {
+        if (panel != nullptr && replace != 0)
+            panel->savePreset (name);
+    };
+    juce::AlertWindow::showAsync (replaceQuestion (name), onAnswer);
+    messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
+}
+
+void RightSideControls::savePreset (const juce::String& name)
+{
     if (presetManager.savePreset (name) == Services::PresetManager::SaveResult::failed)
         presetManager.showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
 

@@ -9,10 +9,10 @@
 namespace orvanthelium
 {
 // The analyser's views, the input gain and the preamp.
-class LeftSideControls : public juce::Component, private juce::Button::Listener
+class LeftSideControls : public juce::Component
 {
 public:
-    explicit LeftSideControls (juce::AudioProcessorValueTreeState&);
+    explicit LeftSideControls (ParameterState&);
 
     void showPower (bool on);
     void resized() override;
@@ -22,16 +22,14 @@ public:
     LitButton preAmpButton { artwork::Picture::litS }, preAmpHQButton { artwork::Picture::litM };
 
 private:
-    void buttonClicked (juce::Button*) override;
-
     Attachments attachments;
 };
 
 // Power, the presets, the output gain and the monitoring switches.
-class RightSideControls : public juce::Component, private juce::Button::Listener
+class RightSideControls : public juce::Component
 {
 public:
-    RightSideControls (juce::AudioProcessorValueTreeState&, const MeterValues&, Services::PresetManager&);
+    RightSideControls (ParameterState&, const MeterValues&, Services::PresetManager&);
     ~RightSideControls() override;
 
     void showPower (bool on);
@@ -44,7 +42,8 @@ public:
     const juce::PopupMenu& buildPresetMenu();
     void handlePresetMenuResult (int id);
 
-    // Only the file's name counts: a preset always goes to the user's folder. No file means cancelled.
+    // Only the file's name counts: a preset always goes to the user's folder, after a question when that name
+    // is taken. No file means cancelled.
     void handleSaveDialogResult (const juce::File& chosen);
 
     // The menu, the save dialog and its message box: left open, each would block every instance's window.
@@ -56,9 +55,9 @@ public:
     LitButton midSoloButton { artwork::Picture::litS }, sideSoloButton { artwork::Picture::litM };
 
 private:
-    void buttonClicked (juce::Button*) override;
     void showPresetMenu();
     void showSaveDialog();
+    void savePreset (const juce::String& name);
 
     const MeterValues& meters;
     Services::PresetManager& presetManager;

@@ -18,6 +18,11 @@ void SampleDelay::prepare (int maximumDelay)
     writeIndex = 0;
 }
 
+void SampleDelay::clear()
+{
+    std::ranges::fill (ring, 0.0f);
+}
+
 void SampleDelay::process (std::span<const float> input, std::span<float> output, int delay)
 {
     run (input, output, delay);

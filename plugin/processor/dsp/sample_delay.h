@@ -14,6 +14,13 @@ class SampleDelay
 public:
     // Also empties the line.
     void prepare (int maximumDelay);
+    void clear();
+
+    // The sample that went in so long ago: 1 is the latest. The age is at most the prepared maximum.
+    float sampleOfAge (int age) const
+    {
+        return ring[(writeIndex + ring.size() - std::size_t (age)) % ring.size()];
+    }
 
     // The delay is held within 0 and the prepared maximum. A change takes effect at once and reads what
     // went in that long ago.

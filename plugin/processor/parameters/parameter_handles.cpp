@@ -15,6 +15,13 @@ ParameterHandles::ParameterHandles (ParameterState& parameters)
     }
 }
 
+PreampSettings ParameterHandles::preampSettings() const
+{
+    return { .powerOn = isOn (ParameterIndex::powerOn),
+             .normal = isOn (ParameterIndex::preAmpOn),
+             .highQuality = isOn (ParameterIndex::preAmpHQOn) };
+}
+
 BandSettings ParameterHandles::bandSettings (std::size_t band) const
 {
     return {

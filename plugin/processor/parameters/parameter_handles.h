@@ -5,6 +5,7 @@
 #include "plugin/processor/dsp/crossovers/band_splitter.h"
 #include "plugin/processor/parameters/parameter_ids.h"
 #include "plugin/processor/parameters/parameter_state.h"
+#include "plugin/processor/preamp_stage.h"
 
 namespace orvanthelium
 {
@@ -16,6 +17,7 @@ public:
     bool isOn (ParameterIndex index) const { return switches[std::size_t (index)]->get(); }
     float valueOf (ParameterIndex index) const { return numbers[std::size_t (index)]->get(); }
 
+    PreampSettings preampSettings() const;
     BandSettings bandSettings (std::size_t band) const;
     SplitSettings splitSettings() const;
 

@@ -23,6 +23,16 @@ void ParameterState::restore (juce::ValueTree stored)
 
     ++restoresBegun;
     replaceState (stored);
+    roundSwitches();
     ++restoresEnded;
+}
+
+// A switch keeps the very number that a host gave it, and `replaceState` passes over one that is on the right
+// side of 0.5 already.
+void ParameterState::roundSwitches()
+{
+    for (auto* parameter : processor.getParameters())
+        if (const float value = parameter->getValue(); parameter->isBoolean() && value != 0 && value != 1)
+            parameter->setValueNotifyingHost (std::round (value));
 }
 } // namespace orvanthelium

@@ -17,6 +17,9 @@ public:
     // Makes a stored tree the state. A value that is missing or not finite becomes the parameter's default.
     void restore (juce::ValueTree stored);
 
+    // Any thread. It lets a parameter's listener tell a restore from a click or automation.
+    bool isRestoring() const { return restoresBegun != restoresEnded; }
+
     // A restore sets the parameters one by one. This calls `read` and tells whether all that it saw belongs
     // to one state rather than to two. Any thread; it never waits.
     template <typename Read>
@@ -28,6 +31,8 @@ public:
     }
 
 private:
+    void roundSwitches();
+
     std::atomic<unsigned> restoresBegun { 0 }, restoresEnded { 0 };
 };
 } // namespace orvanthelium

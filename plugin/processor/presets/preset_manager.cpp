@@ -102,6 +102,11 @@ bool PresetManager::deletePreset (const juce::String& name)
     return true;
 }
 
+bool PresetManager::hasUserPreset (const juce::String& name) const
+{
+    return presetFile (userPresetFolder, name).existsAsFile();
+}
+
 juce::StringArray PresetManager::getFactoryPresets() const
 {
     return namesOfFiles (factoryPresetFolder, presetExtension);

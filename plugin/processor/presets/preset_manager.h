@@ -37,6 +37,8 @@ public:
     // Only the user's presets can be deleted. Afterwards no preset is current.
     bool deletePreset (const juce::String& name);
 
+    bool hasUserPreset (const juce::String& name) const;
+
     // Sorted, ignoring case.
     juce::StringArray getFactoryPresets() const;
     juce::StringArray getUserPresets() const;

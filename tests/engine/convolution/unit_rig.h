@@ -58,13 +58,14 @@ struct UnitOptions
     int level = 20;
     int set = 0; // which of the node's sets the unit plays
     bool mono = false;
+    vorlan::CoreRef<vorlan::SyncBusBank> bank = {};
 };
 
 struct UnitRig
 {
     // Without a node when it is given none.
     explicit UnitRig (vorlan::CoreRef<NodeDouble> itsNode, const UnitOptions& options = {})
-        : node (std::move (itsNode)), player (pool, "H1", {}, {}, settings, options.instructionSet)
+        : node (std::move (itsNode)), player (pool, "H1", options.bank, settings, options.instructionSet)
     {
         settings->setCrossfade (10000, 2);
         settings->setSampleRate (44100);

@@ -135,4 +135,25 @@ TEST (HostileText, tableOfContents)
                     useAsTheEngineDoes (document->root());
                 });
 }
+
+TEST (HostileText, aTreeBeyond256MiBIsRefused)
+{
+    // Each comma makes an element of 355 bytes and a value of 100.
+    const auto listOf = [] (std::size_t items)
+    { return R"({"TOC":{")" + std::string (255, 'a') + R"(":[)" + std::string (items, ',') + "]}}"; };
+
+    // Each tag makes an element and, like all that are closed around nothing but text, a value.
+    const auto tagsOf = [] (std::size_t count)
+    {
+        std::string text;
+        for (const auto element = "<A>" + std::string (200, 'x') + "</A>"; count > 0; --count)
+            text += element;
+        return text;
+    };
+
+    CoreXml_ document;
+    EXPECT_NE (document.parse (listOf (50'000)), nullptr);
+    EXPECT_THROW (document.parse (listOf (600'000)), CoreAnsx);
+    EXPECT_THROW (document.parse (tagsOf (680'000)), CoreAnsx);
+}
 } // namespace vorlan

@@ -15,18 +15,21 @@ using namespace std::string_literals;
 struct RecordingCore final : ChunkCore
 {
     CoreRef<CorePool> memoryPool() override { return CoreRef<CorePool>::make(); }
-    CoreString textVariable (std::int32_t id) override { return id == 497 ? presetPath : "wrong variable"; }
-    std::int16_t shortVariable (std::int32_t id) override
+    CoreString textVariable (TextId id) override
     {
-        return id == 265 ? instances : std::int16_t (99);
+        return id == TextId::userPresetPath ? presetPath : "wrong variable";
     }
-    void setIntVariable (std::int32_t id, std::int32_t value) override { written[id] = value; }
+    std::int16_t shortVariable (ShortId id) override
+    {
+        return id == ShortId::setupCount ? instances : std::int16_t (99);
+    }
+    void setIntVariable (IntId id, std::int32_t value) override { written[id] = value; }
     std::string_view stateChunk (bool lazy) override { return lazy ? "lazy" : "whole"; }
     void applyStateChunk (std::string_view chunk) override { applied.emplace_back (chunk); }
 
     std::string presetPath;
     std::int16_t instances = 1;
-    std::map<std::int32_t, std::int32_t> written;
+    std::map<IntId, std::int32_t> written;
     Texts applied;
 };
 } // namespace
@@ -46,7 +49,8 @@ TEST (ChunkStore, chunksAreLazyFromModeTwoAndTheCoreIsToldTheMode)
     {
         const auto core = CoreRef<RecordingCore>::make();
         EXPECT_EQ (ChunkStore (core, c.asked).getChunk(), c.chunk) << c.asked;
-        EXPECT_EQ (core->written, (std::map<std::int32_t, std::int32_t> { { 480, c.mode } })) << c.asked;
+        EXPECT_EQ (core->written, (std::map<IntId, std::int32_t> { { IntId::chunkMode, c.mode } }))
+            << c.asked;
     }
 }
 

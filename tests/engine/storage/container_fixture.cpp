@@ -29,7 +29,7 @@ std::string imageOf (const Contents& contents, ContainerType type)
 {
     CoreFsys files (CoreRef<CorePool>::make());
     for (const auto& [name, data] : contents)
-        files.setItemData (files.openItem (name), data);
+        files.setItemData (name, data);
 
     ByteWriter writer;
     EXPECT_TRUE (files.save (writer, type));
@@ -51,7 +51,7 @@ std::string tableWith (std::string_view furtherKeys)
 bool loadImage (CoreFsys& files, const CoreRef<CorePool>& pool, std::string_view image)
 {
     const auto parent = CoreFsys::constructBare (pool);
-    parent->setItemData (parent->openItem ("image"), image);
+    parent->setItemData ("image", image);
     return files.load ("image", texts::none, false, parent);
 }
 
@@ -89,9 +89,8 @@ std::string ContainerFixture::store (std::string_view image) const
 
 ItemId ContainerFixture::put (std::string_view name, std::string_view data)
 {
-    const auto id = files.openItem (name);
-    EXPECT_TRUE (files.setItemBytes (id, data.data(), data.size()));
-    return id;
+    EXPECT_TRUE (files.setItemBytes (name, data.data(), data.size()));
+    return files.openItem (name);
 }
 
 std::string ContainerFixture::take (ItemId id, int count)

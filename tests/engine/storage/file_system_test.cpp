@@ -98,7 +98,6 @@ TEST_F (FileSystem, theBaseFolderCountsWhenAFileIsReadAndSurvivesClearing)
 
     put ("other", "data");
     EXPECT_EQ (files.itemBytes (id), "") << "an id from before must not find the new item";
-    EXPECT_FALSE (files.setItemData (id, "late"));
 }
 
 TEST_F (FileSystem, theNameZeroIsNone)
@@ -258,7 +257,7 @@ TEST_F (FileSystem, dataSetWhileAStreamIsOpenOutlivesTheStream)
     ASSERT_TRUE (files.loadFile (store (imageOf ({ { "A", "stored" } }))));
     const auto id = files.openItem ("A");
     ASSERT_TRUE (files.openItemStream (id));
-    ASSERT_TRUE (files.setItemData (id, files.itemBytes (id).substr (2)));
+    ASSERT_TRUE (files.setItemData ("A", files.itemBytes (id).substr (2)));
     files.closeItemStream (id);
     EXPECT_EQ (files.itemText (id), "ored");
 }
@@ -289,5 +288,52 @@ TEST_F (FileSystem, listsAreInStoredOrder)
     EXPECT_EQ (textsIn (paths), (Texts { folder.path ("z.v2p"), folder.path ("ROM.XML"),
                                          folder.path() + "Sub/a.V2P", folder.path ("v2p") }));
     EXPECT_EQ (instanceFiles.itemName (4), "0");
+}
+
+TEST_F (FileSystem, writingAnItemLeavesAnEntryAloneWhoseNameOnlyEndsTheSame)
+{
+    const auto loose = folder.write ("loose", "new");
+    const std::function<void()> writes[] = { [&] { files.setItemData ("k1.wav", "new"); },
+                                             [&] { files.addItemFile ("k1.wav", loose, false); },
+                                             [&] { files.addItemFile ("k1.wav", loose, true); } };
+    for (const auto& write : writes)
+    {
+        files.clear();
+        ASSERT_TRUE (files.loadFile (store (imageOf ({ { "Lead/k1.wav", "old" } }))));
+        ASSERT_TRUE (files.loadItemFile (files.openItem ("k1.wav")));
+        write();
+        EXPECT_EQ (contentsOf (files), (Contents { { "Lead/k1.wav", "old" }, { "k1.wav", "new" } }));
+    }
+}
+
+TEST_F (FileSystem, aFailedOpenHidesNoEntryThatComesLater)
+{
+    ASSERT_FALSE (files.openItemStream (files.openItem ("Programs/lead.xml")));
+    ASSERT_TRUE (files.loadFile (store (imageOf ({ { "lead.xml", "packed" } }))));
+    EXPECT_EQ (textOf (files, "Programs/lead.xml"), "packed");
+    EXPECT_EQ (files.itemText (files.openItem ("Programs/lead.xml")), "packed");
+}
+
+TEST_F (FileSystem, dataLoadedWhileAStreamIsOpenOutlivesTheStream)
+{
+    ASSERT_TRUE (files.loadFile (store (imageOf ({ { "A", "stored" } }))));
+    const auto id = files.openItem ("A");
+    ASSERT_TRUE (files.openItemStream (id));
+    ASSERT_TRUE (files.loadItemFile (id));
+    files.closeItemStream (id);
+    EXPECT_EQ (take (id, 6), "stored");
+}
+
+TEST_F (FileSystem, withoutABaseFolderNothingIsExtracted)
+{
+    const auto hostsFolder = std::filesystem::current_path();
+    std::filesystem::current_path (folder.path());
+
+    CoreFsys bare (pool);
+    bare.setItemData ("stray.txt", "data");
+    EXPECT_FALSE (bare.extractAll (false));
+
+    std::filesystem::current_path (hostsFolder);
+    EXPECT_FALSE (folder.holds ("stray.txt"));
 }
 } // namespace vorlan

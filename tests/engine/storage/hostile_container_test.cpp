@@ -137,4 +137,18 @@ TEST_F (HostileContainer, asAnImage)
                   return loaded;
               });
 }
+
+TEST_F (HostileContainer, recordsThatTogetherAreLongerThanTheImageAreDamage)
+{
+    const auto imageWithCopies = [] (int copies)
+    {
+        std::string table = "<TOC>";
+        for (int copy = 0; copy < copies; ++copy)
+            table += "<ITEM><ENTRY>A" + std::to_string (copy)
+                     + "</ENTRY><ADDRESS>24</ADDRESS><DIM>1000</DIM></ITEM>";
+        return handMadeImage (noise (1000), table + "</TOC>");
+    };
+    EXPECT_TRUE (files.loadFile (store (imageWithCopies (1))));
+    EXPECT_FALSE (files.loadFile (store (imageWithCopies (2))));
+}
 } // namespace vorlan

@@ -57,7 +57,7 @@ TEST_F (KilledSave, theFileIsAlwaysTheOldOrTheNewOne)
 
     std::mt19937 random;
     int killedWhileWriting = 0;
-    for (int round = 0; round < kKills; ++round)
+    for (int round = 0; round < kKills || (killedWhileWriting == 0 && round < 4 * kKills); ++round)
     {
         const TemporaryFolder targetFolder;
         const auto target = targetFolder.write ("target.v2p", second);
@@ -70,6 +70,6 @@ TEST_F (KilledSave, theFileIsAlwaysTheOldOrTheNewOne)
         const std::filesystem::directory_iterator everything (targetFolder.path());
         killedWhileWriting += std::distance (begin (everything), end (everything)) > 1;
     }
-    RecordProperty ("killedWhileWriting", killedWhileWriting);
+    EXPECT_GT (killedWhileWriting, 0) << "no kill hit a write, so nothing was shown";
 }
 } // namespace vorlan

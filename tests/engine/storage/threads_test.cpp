@@ -52,7 +52,7 @@ TEST_F (SharedFileSystem, streamsAndTextsStayWholeWhileTheirItemChanges)
     {
         EXPECT_TRUE (files.loadFile (paths[round % 2]));
         EXPECT_TRUE (textOf (files, "text") == versions[round % 2]);
-        files.setItemData (id, versions[1 - round % 2]);
+        files.setItemData ("text", versions[1 - round % 2]);
         EXPECT_TRUE (textOf (files, "text") == versions[1 - round % 2]);
     };
     whileChanging (change, 4,
@@ -77,10 +77,8 @@ TEST_F (SharedFileSystem, aChangeThatOvertakesTheReadingOfItsItemIsNotUndone)
     };
     CoreFsys overtaken (CoreRef<CorePool>::make (CorePool::BlockSource { takeAfterChange, bridges::afr8u }));
 
-    const std::function<void()> changes[] = {
-        [&] { overtaken.loadFile (paths[1]); },
-        [&] { overtaken.setItemData (overtaken.openItem ("text"), versions[1]); }
-    };
+    const std::function<void()> changes[] = { [&] { overtaken.loadFile (paths[1]); },
+                                              [&] { overtaken.setItemData ("text", versions[1]); } };
     for (const auto& change : changes)
     {
         ASSERT_TRUE (overtaken.loadFile (paths[0]));

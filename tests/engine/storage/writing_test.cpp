@@ -25,7 +25,7 @@ TEST_F (Saving, oneChangedItemKeepsTheRestOfItsFile)
     // The second time the unread entries lie elsewhere than when they were loaded.
     for (const auto type : { ContainerType::type3, ContainerType::type1 })
     {
-        put ("A.XML", contents[0].second += noise (100));
+        put ("programs/A.XML", contents[0].second += noise (100));
         ASSERT_TRUE (files.save (path, type));
         EXPECT_EQ (contentsOfFile (path), contents);
     }

@@ -29,6 +29,7 @@ const Interruption interruptions[] {
     { "valueBox", [] (Fixture& f) { f.screen.doubleClick (f.editor->leftSide.inputGainKnob); } },
     { "saveDialog", [] (Fixture& f) { f.editor->rightSide.handlePresetMenuResult (PresetMenu::saveAs); } },
     { "refusal", [] (Fixture& f) { saveAs (f, "Save"); } },
+    { "question", [] (Fixture& f) { saveAs (f, "Twice"); saveAs (f, "Twice"); } },
     { "failure", [] (Fixture& f) { f.folder.makeFolder ("user/Taken.orvanpreset"); saveAs (f, "Taken"); } } };
 // clang-format on
 
@@ -93,7 +94,6 @@ TEST_F (Playing, opensAndCloses200TimesWithoutTouchingTheSound)
     test::ProcessorFixture windowless;
     windowless.start();
     start();
-    installFactoryPresets();
 
     const int systemWindows = test::numSystemWindows();
     std::atomic<int> blocks = 0;

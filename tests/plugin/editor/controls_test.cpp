@@ -290,6 +290,7 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
     auto& knob = editor->leftSide.inputGainKnob;
     for (const auto& [text, expected] : { std::pair ("-3.24", -3.2f),
                                           { "7 dB", 7.0f },
+                                          { "1,5", 1.5f },
                                           { "1e300", 12.0f },
                                           { "loud", 0.0f },
                                           { "nan", 0.0f },
@@ -304,6 +305,16 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
         EXPECT_TRUE (host.heard.endsWith ("<v>")) << host.heard;
         EXPECT_EQ (valueBoxOf (knob), nullptr) << text;
     }
+}
+
+TEST_F (Controls, aKeyThatFollowsTheMouseSwitchesNothing)
+{
+    screen.drag (screen.centreOf (editor->rightSide.outputGainKnob), { 0, -20 });
+    EXPECT_EQ (changesBy ([&] { screen.pressKey (KeyPress::returnKey); }), "");
+
+    screen.click (editor->bottomBar.linearPhaseButton);
+    EXPECT_EQ (changesBy ([&] { screen.pressKey (KeyPress::returnKey); }), "");
+    EXPECT_EQ (juce::KeyboardFocusTraverser().getAllComponents (editor.get()).size(), 0u);
 }
 
 TEST_F (Controls, theValueBoxOutlastsEveryMoveOnItsKnobAndAClickIntoIt)

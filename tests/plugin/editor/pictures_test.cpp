@@ -125,7 +125,6 @@ TEST_F (Pictures, valueBoxesAndTooltip)
 
 TEST_F (Pictures, presetMenuAndMessageBoxes)
 {
-    installFactoryPresets();
     processor.presetManager.loadPreset ("Factory presets Wide Top");
     start();
     playAndWatch (8);

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace
 {
 using namespace orvanthelium;
@@ -30,6 +32,7 @@ struct Presets : testing::Test, test::EditorFixture
 {
     Presets()
     {
+        folder.removeFactoryPresets();
         manager.showMessageBox = [this] (const auto& box)
         { messages.add (box.getTitle() + ": " + box.getMessage()); };
     }
@@ -184,24 +187,54 @@ TEST_F (Presets, theMenuTicksAndDeletesThePresetOfAStateThatTheHostHasRestored)
     EXPECT_EQ (manager.getUserPresets(), juce::StringArray ("Before"));
 }
 
-TEST_F (Presets, loadTheSameWithAndWithoutAWindow)
+TEST (PresetsAndStates, loadTheSameWithAndWithoutAWindow)
 {
-    installFactoryPresets();
-    test::EditorFixture windowless;
-    windowless.closeWindow();
-    windowless.installFactoryPresets();
-
-    for (const auto& name : manager.getFactoryPresets())
+    test::EditorFixture windowed;
+    test::ProcessorFixture windowless;
+    const auto expectTheSame = [&]
     {
+        test::runWaitingMessages();
+        windowed.tick();
+        for (const auto* parameter : windowed.processor.getParameters())
+        {
+            const auto id = parameter->getName (99);
+            EXPECT_EQ (windowed.get (id), windowless.get (id)) << id;
+        }
+    };
+
+    const auto presets = windowed.processor.presetManager.getFactoryPresets();
+    ASSERT_FALSE (presets.isEmpty());
+    for (const auto& name : presets)
+    {
+        SCOPED_TRACE (name);
+
         // Switches whose partners the preset is about to switch on.
         for (const auto* id : { "Mode1_Low", "Mode3_Mid", "ModeC_High", "MultiplyMid", "PreAmpHQ_On" })
-            set (id, 1);
+            windowed.set (id, 1);
 
-        ASSERT_TRUE (manager.loadPreset (name) && windowless.processor.presetManager.loadPreset (name));
-        tick();
-        test::runWaitingMessages();
-        for (const auto* parameter : processor.getParameters())
-            EXPECT_EQ (get (parameter->getName (99)), windowless.get (parameter->getName (99))) << name;
+        ASSERT_TRUE (windowed.processor.presetManager.loadPreset (name));
+        ASSERT_TRUE (windowless.processor.presetManager.loadPreset (name));
+        expectTheSame();
+    }
+
+    // Without a window a host can leave several of a group on.
+    for (const auto* id :
+         { "MultiplyLow", "Mode1_Low", "Mode3_Low", "ModeC_Low", "PreAmp_On", "PreAmpHQ_On" })
+    {
+        SCOPED_TRACE (id);
+        juce::MemoryBlock state;
+        windowless.set (id, 1);
+        windowless.processor.getStateInformation (state);
+        const auto restore = [&]
+        { windowed.processor.setStateInformation (state.getData(), int (state.getSize())); };
+
+        windowed.processor.presetManager.loadPreset ("Default");
+        restore();
+        expectTheSame();
+
+        windowed.processor.presetManager.loadPreset ("Default");
+        std::thread (restore).join();
+        expectTheSame();
     }
 }
 
@@ -224,6 +257,23 @@ TEST_F (Presets, areSavedInTheUsersFolderUnderTheirWholeName)
     EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "Master v1|Master v1.2|My.Preset|Shout");
     EXPECT_EQ (manager.getCurrentPreset(), "Shout");
     EXPECT_TRUE (messages.isEmpty());
+}
+
+TEST_F (Presets, oneThatIsThereAlreadyIsReplacedOnlyAfterAYes)
+{
+    addPreset (user, "Master", 40);
+    for (const auto& [answer, width] : { std::pair { "Cancel", 40 }, { "Replace", 170 } })
+    {
+        set ("WidthLow", 170);
+        saveAs ("Master");
+        auto* question = dynamic_cast<juce::AlertWindow*> (test::modalWindow());
+        ASSERT_NE (question, nullptr);
+        question->triggerButtonClick (answer);
+        test::runWaitingMessages();
+
+        ASSERT_TRUE (manager.loadPreset ("Master"));
+        EXPECT_NEAR (get ("WidthLow"), width, 1e-3) << answer;
+    }
 }
 
 TEST_F (Presets, aSaveThatFailsOrIsRefusedSaysSoOnce)

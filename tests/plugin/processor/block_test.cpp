@@ -1,6 +1,6 @@
 // What a block does besides its sound: requests, corrections, meters, and no allocations.
 #include "plugin/processor/parameters/parameter_handles.h"
-#include "tests/engine/instance/recording_engine.h"
+#include "tests/engine/instance/bridge/recording_engine.h"
 #include "tests/plugin/support/processor_fixture.h"
 #include "tests/support/allocation_watch.h"
 
@@ -70,7 +70,7 @@ TEST_F (Block, requestsAProgramOnlyWhenTheSwitchesAskForAnother)
 
     for (const auto& step :
          { Step { 0, 0, 1, 2 }, Step { 1, 1, 0, 3 }, Step { 1, 1, 0, 3 }, Step { 1, 0, 0, 3 },
-           Step { 1, 1, 0, 3 }, Step { 1, 0, 1, 4 }, Step { 1, 1, 1, 6 }, Step { 1, 1, 1, 8 } })
+           Step { 1, 1, 0, 3 }, Step { 1, 0, 1, 4 }, Step { 1, 1, 1, 4 }, Step { 1, 1, 0, 5 } })
     {
         host.set ("Power_On", step.power);
         host.set ("PreAmp_On", step.normal);
@@ -78,8 +78,7 @@ TEST_F (Block, requestsAProgramOnlyWhenTheSwitchesAskForAnother)
         run();
         engine.programs (step.requestsSoFar);
     }
-    EXPECT_EQ (engine.programs (8),
-               (Lines { "Pre X1", "Pre Off", "Pre X1", "Pre X8", "Pre X1", "Pre X8", "Pre X1", "Pre X8" }));
+    EXPECT_EQ (engine.programs (5), (Lines { "Pre X1", "Pre Off", "Pre X1", "Pre X8", "Pre X1" }));
 }
 
 TEST_F (Block, tellsTheHostOnceOfEachChangeOfLatency)
@@ -96,6 +95,33 @@ TEST_F (Block, tellsTheHostOnceOfEachChangeOfLatency)
         EXPECT_EQ (processor.getLatencySamples(), latency);
         EXPECT_EQ (run(), Lines {});
     }
+}
+
+TEST_F (Block, theLatencyIsKnownBeforeTheFirstBlockAndLeftToTheBlocksAfterIt)
+{
+    juce::MemoryBlock plain, linearPhase;
+    processor.getStateInformation (plain);
+    host.set ("LinearPhase", 1);
+    processor.getStateInformation (linearPhase);
+    const auto latencyAfter = [this] (const juce::MemoryBlock& state)
+    {
+        processor.setStateInformation (state.getData(), int (state.getSize()));
+        return processor.getLatencySamples();
+    };
+
+    host.prepare();
+    EXPECT_EQ (processor.getLatencySamples(), 1088);
+    EXPECT_EQ (latencyAfter (plain), 240);
+    run();
+    EXPECT_EQ (latencyAfter (linearPhase), 240);
+    EXPECT_EQ (run(), Lines { "latency" });
+}
+
+TEST_F (Block, flushesTinyNumbersToZero)
+{
+    host.setBandCount (1);
+    host.start();
+    EXPECT_EQ (host.render (test::constant (1024, 1e-40, 0)).getMagnitude (0, 1024), 0);
 }
 
 TEST_F (Block, correctsOnlyTheCrossoversThatEndUpElsewhere)
@@ -181,6 +207,7 @@ TEST_F (Block, measuresTheLevelBeforeTheBandsAndBeforeTheOutputGain)
          { std::pair { "Gain_In", 3 }, { "GainOnLow", 1 }, { "GainLow", -6 }, { "Gain_Out", 12 } })
         host.set (id, float (value));
     host.start();
+    host.render (test::constant (20 * 512, 0, 0));
     EXPECT_NEAR (processor.outputLevelDb, -100, 0.01);
 
     auto tone = test::constant (20 * 512, 0, 0);
@@ -198,6 +225,7 @@ TEST_F (Block, rampsTheCorrelationFromBeforeTheMonitoringOver80Milliseconds)
 {
     host.setBandCount (1);
     host.set ("Power_On", 0);
+    host.set ("True_Phase", 1);
     host.set ("Side_Solo", 1);
     host.start ({ .blockSize = 960 });
 
@@ -221,6 +249,7 @@ TEST_F (Block, feedsTheAnalyserWithWhatIsMonitored)
 
     host.setBandCount (1);
     host.set ("Power_On", 0);
+    host.set ("True_Phase", 1);
     for (const auto& c : { Case { 0, 0, 0.75f, 0.25f }, Case { 1, 0, 0.75f, 0 }, Case { 0, 1, 0, 0.25f },
                            Case { 1, 1, 0, 0, 5 } })
     {
@@ -279,7 +308,7 @@ void expectCleanBlock (test::ProcessorFixture& host, juce::Random& random)
 
 TEST_F (Block, neverAllocatesAndStaysFiniteWhileAllParametersAreSwept)
 {
-    engine.loads = test::RecordingEngine::Loads::refused;
+    engine.loads = test::RecordingEngine::Loads::refusedAsPlaying;
     engine.latency = 100;
     juce::Random random (7);
 

@@ -1,5 +1,5 @@
 // From construction through the engine's boot to destruction.
-#include "tests/engine/instance/recording_engine.h"
+#include "tests/engine/instance/bridge/recording_engine.h"
 #include "tests/plugin/support/processor_fixture.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +62,12 @@ TEST (Lifecycle, theShippedConfigurationIsWellFormedAndHasNoValueThatReadsAsMiss
         EXPECT_NE (key->getAllSubText().trim(), "0") << key->getTagName();
 }
 
+// The format's validator fails a program without one.
+TEST (Lifecycle, theOneProgramHasAName)
+{
+    EXPECT_EQ (test::ProcessorFixture().processor.getProgramName (0), "Default");
+}
+
 TEST (Lifecycle, aBlockBeforeTheFirstPreparationIsLeftAlone)
 {
     test::ProcessorFixture host;
@@ -87,7 +93,7 @@ struct SlowBoot : testing::Test
     SlowBoot() { engine.bootsDuringCreation = false; }
 
     test::RecordingEngine engine;
-    std::chrono::milliseconds bootTimeout = 60s;
+    std::chrono::milliseconds longestWait = 10ms;
 
     std::unique_ptr<test::ProcessorFixture> makeHost()
     {
@@ -95,7 +101,7 @@ struct SlowBoot : testing::Test
             [this] (Surroundings& around)
             {
                 around.engine.factory = engine.factory();
-                around.offlineBootTimeout = bootTimeout;
+                around.engine.longestWait = longestWait;
             });
     }
 };
@@ -111,10 +117,11 @@ TEST_F (SlowBoot, theEngineStartsOnceAndIsShutDownThoughItNeverBooted)
     host->prepare ({ .sampleRate = 96000 });
     host.reset();
 
-    EXPECT_EQ (engine.calls(), (Lines { opening, "rate 0", "block size 1024", "close" }));
+    EXPECT_EQ (engine.calls(),
+               (Lines { opening, "rate 0", "block size 1024", "attach", "abandon waits", "close" }));
 }
 
-TEST_F (SlowBoot, inRealTimeSoundBeginsWhenTheBootHasReachedTheMessageThread)
+TEST_F (SlowBoot, thePreparationGivesUpAndSoundBeginsWhenTheBootHasReachedTheMessageThread)
 {
     const auto host = makeHost();
     host->prepare();
@@ -127,49 +134,61 @@ TEST_F (SlowBoot, inRealTimeSoundBeginsWhenTheBootHasReachedTheMessageThread)
 
     ASSERT_TRUE (test::runMessagesUntil ([&] { return host->processor.statusKnown.load(); }));
     EXPECT_TRUE (sounds (*host));
+    EXPECT_EQ (engine.programs (2), (Lines { "Pre X1", "Pre Off" }));
 }
 
-TEST_F (SlowBoot, offlineThePreparationWaitsForIt)
+TEST_F (SlowBoot, aPreparationWaitsForItsEndAndSoundsEvenIfItHasFailed)
 {
-    const auto host = makeHost();
-    host->prepare();
-    std::thread booting (
-        [this]
-        {
-            std::this_thread::sleep_for (30ms);
-            engine.report (vorlan::EngineOpcode::booted);
-        });
+    longestWait = 60s;
+    engine.gain = 0;
+    engine.latency = 100;
 
-    host->prepare ({ .offline = true });
-    EXPECT_TRUE (sounds (*host));
-    booting.join();
+    for (const bool fails : { false, true })
+    {
+        const auto host = makeHost();
+        host->set ("PreAmp_On", 1);
+        const auto callsBefore = engine.calls().size();
+        const std::jthread booting (
+            [&]
+            {
+                while (engine.calls().size() == callsBefore)
+                    std::this_thread::sleep_for (30ms);
+                fails ? engine.reportFailure() : engine.report (vorlan::EngineOpcode::booted);
+            });
+
+        host->prepare();
+        EXPECT_TRUE (sounds (*host));
+        EXPECT_EQ (host->processor.getLatencySamples(), fails ? 240 : 340);
+        EXPECT_EQ (host->processor.engineConfigured, ! fails);
+        EXPECT_TRUE (host->processor.statusKnown);
+    }
 }
 
-TEST_F (SlowBoot, offlineThePreparationGivesUpInTheEnd)
-{
-    bootTimeout = 10ms;
-    const auto host = makeHost();
-    host->prepare ({ .offline = true });
-    EXPECT_FALSE (sounds (*host));
-}
-
-// The shipped engine and its real pause. With --gtest_repeat this becomes a stress test.
-TEST (Lifecycle, anInstanceCanBeDestroyedAtAnyTimeAfterItsPreparation)
+// With --gtest_repeat this becomes a stress test.
+TEST (Lifecycle, instancesCanBeDestroyedAtAnyTimeAfterTheirPreparation)
 {
     const juce::ScopedJuceInitialiser_GUI messageLoop;
-    for (const int milliseconds : { 0, 10, 50, 200, 1000, 0, 10, 50, 200, 1000 })
+    for (const int milliseconds : { 0, 10, 50, 200 })
     {
-        auto host =
-            std::make_unique<test::ProcessorFixture> ([] (Surroundings& around) { around.engine = {}; });
-        host->prepare();
+        // The first of them don't wait for their boot.
+        std::vector<std::unique_ptr<test::ProcessorFixture>> hosts;
+        for (const auto longestWait : { 0ms, 0ms, 60'000ms, 60'000ms })
+        {
+            hosts.push_back (std::make_unique<test::ProcessorFixture> (
+                [&] (Surroundings& around) { around.engine.longestWait = longestWait; }));
+            hosts.back()->prepare();
+
+            // After the boot, this leaves program loads under way.
+            hosts.back()->set ("PreAmpHQ_On", 1);
+            hosts.back()->render (test::noise (16));
+        }
+
         if (milliseconds > 0)
             juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+        while (! hosts.empty())
+            hosts.pop_back();
 
-        // After the boot, this leaves program loads under way.
-        host->render (test::noise (16));
-        host.reset();
-
-        // A change message that was still on its way must not reach the processor.
+        // A change message that was still on its way must not reach a processor.
         juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
     }
 }

@@ -17,6 +17,8 @@ std::string presetWithWidth (const std::string& width)
 
 struct Presets : testing::Test, test::ProcessorFixture
 {
+    Presets() { folder.removeFactoryPresets(); }
+
     void writeUser (const std::string& name, const std::string& text) const
     {
         folder.write (folder.kUserPresets + name + ".orvanpreset", text);

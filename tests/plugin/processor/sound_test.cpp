@@ -1,5 +1,5 @@
 // What comes out of the whole processor, in both precisions.
-#include "tests/engine/instance/recording_engine.h"
+#include "tests/engine/instance/bridge/recording_engine.h"
 #include "tests/plugin/support/processor_fixture.h"
 
 #include <gtest/gtest.h>
@@ -24,7 +24,7 @@ struct Sound : testing::Test
 {
     using Audio = juce::AudioBuffer<Sample>;
 
-    // A fresh instance, past its fade-in.
+    // A fresh instance, after its first block.
     test::ProcessorFixture& startWith (int bandCount, const Changes& changes = {},
                                        const test::HostSetup& setup = {})
     {
@@ -109,25 +109,13 @@ TYPED_TEST (Sound, neutralLinkwitzRileyBandsAreFlat)
     }
 }
 
-TYPED_TEST (Sound, inRealTimeAFreshInstanceFadesInOver50Milliseconds)
-{
-    auto& host = this->makeWith (1, { { "True_Phase", 1 } });
-    host.prepare();
-    ASSERT_TRUE (test::runMessagesUntil ([&] { return host.processor.statusKnown.load(); }));
-
-    const auto output = host.render (test::constant<TypeParam> (3000, 1, 1));
-    EXPECT_NEAR (output.getSample (0, 0), 0, 1e-6);
-    EXPECT_NEAR (output.getSample (0, 1199), 0.5 * 0.5, 1e-4);
-    EXPECT_NEAR (output.getSample (0, 2399), 1, 1e-6);
-}
-
 TYPED_TEST (Sound, aBandDoesNotDropOutWhenItsGainIsFirstSwitchedOn)
 {
     this->startWith (1).set ("GainOnLow", 1);
     this->expectResponse (1, 0.5, { { 240, 1, 0.5 } });
 }
 
-TYPED_TEST (Sound, offlineTheFirstSampleComesOutWholeWithoutAMessageLoop)
+TYPED_TEST (Sound, theFirstSampleComesOutWholeWithoutAMessageLoop)
 {
     const std::pair<Changes, double> cases[] {
         { {}, 1 },
@@ -136,18 +124,34 @@ TYPED_TEST (Sound, offlineTheFirstSampleComesOutWholeWithoutAMessageLoop)
     };
     for (const auto& [changes, gain] : cases)
     {
-        auto& host = this->makeWith (1, changes);
-        host.prepare ({ .offline = true });
-        EXPECT_EQ (host.processor.getLatencySamples(), 240);
+        this->makeWith (1, changes).prepare();
+        this->expectResponse (1, 0.5, { { 240, gain, gain / 2 } });
+
+        // Some hosts prepare first and restore the project afterwards.
+        juce::MemoryBlock project;
+        this->host->processor.getStateInformation (project);
+        this->makeWith (4, { { "Gain_Out", 12 } }).prepare();
+        this->host->processor.setStateInformation (project.getData(), int (project.getSize()));
         this->expectResponse (1, 0.5, { { 240, gain, gain / 2 } });
     }
+}
+
+TYPED_TEST (Sound, thePowerGoesOffWithoutAJumpInTime)
+{
+    auto& host = this->startWith (1, { { "WidthLow", 0 } });
+    const auto input = test::noise<TypeParam> (1024);
+    host.render (input);
+    host.set ("Power_On", 0);
+
+    const auto output = host.render (input);
+    for (int i = 0; i < 1024; ++i)
+        ASSERT_EQ (output.getSample (1, i), input.getSample (1, (i + 1024 - 240) % 1024)) << i;
 }
 
 TYPED_TEST (Sound, anOfflineRenderKeepsNothingOfThePlaybackBeforeIt)
 {
     const Changes busy { { "PreAmp_On", 1 },  { "LinearPhase", 1 }, { "SpreadMid", 9 }, { "Mode3_Mid", 1 },
                          { "DepthHigh", 50 }, { "LimitHigh", 1 },   { "Gain_Out", 3 } };
-    this->engine.gain = 0; // an engine keeps its own history
     this->engine.latency = 100;
 
     const auto renderOffline = [] (test::ProcessorFixture& host)
@@ -197,7 +201,7 @@ TYPED_TEST (Sound, oneBandAnswersAnImpulseAsItsControlsSay)
         { "power off",
           { { "Power_On", 0 }, { "Gain_In", 6 }, { "Gain_Out", 6 }, { "WidthLow", 0 } },
           0,
-          { { 0, 1, 0 } } },
+          { { 240, 1, 0 } } },
         { "true phase", { { "True_Phase", 1 } }, 0, { { 0, 0.5, 0.5 }, { 240, 0.5, -0.5 } } },
         { "mute", { { "Mute_Low", 1 }, { "Solo_Low", 1 } }, 0, {} },
         { "another band's solo", { { "Solo_High", 1 } }, 0, { { 240, 1, 0 } } },
@@ -264,7 +268,8 @@ TYPED_TEST (Sound, thePreampSendsTheSideThroughTheEngineAndTheMidWaits)
         { {}, 240, { { 240, 1, 0 } } },
         { { { "PreAmp_On", 1 } }, 340, { { 340, 2, -1 } } },
         { { { "PreAmpHQ_On", 1 } }, 340, { { 340, 2, -1 } } },
-        { { { "PreAmp_On", 1 }, { "Power_On", 0 } }, 340, { { 100, 1, 0 } } },
+        { { { "PreAmp_On", 1 }, { "Power_On", 0 } }, 340, { { 340, 1, 0 } } },
+        { { { "PreAmp_On", 1 }, { "PreAmpHQ_On", 1 } }, 340, { { 340, 2, -1 } } },
     };
     this->engine.gain = 3;
     this->engine.latency = 100;
@@ -276,17 +281,28 @@ TYPED_TEST (Sound, thePreampSendsTheSideThroughTheEngineAndTheMidWaits)
     EXPECT_EQ (this->engine.channelHadSound, (std::array { true, false, false, false }));
 }
 
-TYPED_TEST (Sound, bothPreampSwitchesMakeTwoPasses)
+TYPED_TEST (Sound, midAndSideStayTogetherWhenThePreampOrThePowerComesBack)
 {
-    this->engine.gain = 3;
-    this->engine.loads = test::RecordingEngine::Loads::refused;
-    this->startWith (1, { { "PreAmp_On", 1 }, { "PreAmpHQ_On", 1 } });
+    this->engine.latency = 100;
+    auto& host = this->startWith (1, { { "PreAmp_On", 1 } });
+    auto leftAlone = test::noise<TypeParam> (700);
+    leftAlone.clear (1, 0, 700);
 
-    auto& passes = std::is_same_v<TypeParam, float> ? this->engine.floatPasses : this->engine.doublePasses;
-    passes = 0;
-    this->expectResponse (1, 0, { { 240, 5, -4 } });
-    EXPECT_EQ (passes, 2 * 2048 / 512);
-    EXPECT_FALSE (this->engine.channelHadSound[2] || this->engine.channelHadSound[3]);
+    for (const auto* id : { "Power_On", "PreAmp_On" })
+    {
+        for (const float value : { 1.0f, 0.0f, 1.0f })
+        {
+            host.set (id, value);
+            leftAlone.applyGain (TypeParam (-0.9));
+            EXPECT_LT (host.render (leftAlone).getMagnitude (1, 0, 700), 1e-6) << id << " " << value;
+        }
+    }
+
+    // Nor is anything left of what played before the stage went off.
+    host.set ("PreAmp_On", 0);
+    host.render (test::constant<TypeParam> (700, 0, 0));
+    host.set ("PreAmp_On", 1);
+    this->expectResponse (0, 0, {});
 }
 
 TYPED_TEST (Sound, theMidWaitsForTheLatencyThatTheEngineHasAfterItsPass)

@@ -31,15 +31,22 @@ bool runMessagesUntil (const std::function<bool()>& condition)
 ProductFolder::ProductFolder()
 {
     const auto shipped = juce::File::getCurrentWorkingDirectory().getChildFile (REPOSITORY_FOLDER "content");
-    write (vorlan::kConfigurationName,
-           shipped.getChildFile (vorlan::kConfigurationName).loadFileAsString().toStdString());
+    if (! shipped.copyDirectoryTo (surroundings().moduleFolder))
+        throw std::runtime_error ("The product's files could not be copied");
+}
+
+void ProductFolder::removeFactoryPresets() const
+{
+    for (const auto& file :
+         surroundings().factoryPresetFolder().findChildFiles (juce::File::findFiles, false))
+        file.deleteFile();
 }
 
 orvanthelium::Surroundings ProductFolder::surroundings() const
 {
     return { .moduleFolder = juce::File (juce::String (path())),
              .userPresetFolder = juce::File (juce::String (path (kUserPresets))),
-             .engine = { .pauseAfterShutdown = {} } };
+             .engine = { .longestWait = std::chrono::seconds (60), .pauseAfterShutdown = {} } };
 }
 
 ProcessorFixture::ProcessorFixture (const Adjustment& adjust)
@@ -57,13 +64,7 @@ void ProcessorFixture::prepare (const HostSetup& setup)
 void ProcessorFixture::start (const HostSetup& setup)
 {
     prepare (setup);
-    if (! runMessagesUntil ([this] { return processor.statusKnown.load(); }))
-        throw std::runtime_error ("The engine has not booted");
-
-    // Each precision has gains of its own.
-    const int fadeLength = int (setup.sampleRate / 10);
-    render (constant<float> (fadeLength, 0, 0));
-    render (constant<double> (fadeLength, 0, 0));
+    render (constant (setup.blockSize, 0, 0));
 }
 
 juce::RangedAudioParameter& ProcessorFixture::parameter (const juce::String& id) const

@@ -10,7 +10,7 @@ namespace test
 // display: JUCE's messages go through a hidden window.
 bool runMessagesUntil (const std::function<bool()>& condition);
 
-// Holds the shipped configuration file, and keeps JUCE's message loop available.
+// Holds all that ships beside the module, and keeps JUCE's message loop available.
 class ProductFolder : public TemporaryFolder
 {
 public:
@@ -19,8 +19,9 @@ public:
     static constexpr const char* kFactoryPresets = "Studio QRV/ORVANTHELIUM/";
 
     ProductFolder();
+    void removeFactoryPresets() const;
 
-    // With the shipped engine, but without the pause after its shutdown.
+    // With the shipped engine, more patience for a busy machine, and no pause after the shutdown.
     orvanthelium::Surroundings surroundings() const;
 
 private:
@@ -45,7 +46,7 @@ public:
 
     void prepare (const HostSetup& = {});
 
-    // Prepares, and returns when the engine has booted and the gains have faded in.
+    // Prepares, and plays a block of silence.
     void start (const HostSetup& = {});
 
     // In the parameter's own unit: 0 or 1 for a switch, and for "Bands" the count less one.

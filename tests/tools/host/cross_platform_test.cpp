@@ -13,6 +13,7 @@ namespace
 {
 const juce::String repository = REPOSITORY_FOLDER;
 const auto windowsModule = repository + "dist/windows/ORVANTHELIUM.vst3";
+const auto windowsBinary = windowsModule + "/Contents/x86_64-win/ORVANTHELIUM.vst3";
 
 // Every stage at work.
 const juce::String busySettings =
@@ -110,7 +111,7 @@ TEST_F (BothPlatforms, showTheSameWindow)
 TEST (WindowsModule, exportsTheEntryPointsAndNeedsNoLibraryOfTheCompiler)
 {
     const auto headers =
-        runProgram ({ "x86_64-w64-mingw32-objdump", "--private-headers", windowsModule }).output;
+        runProgram ({ "x86_64-w64-mingw32-objdump", "--private-headers", windowsBinary }).output;
 
     EXPECT_EQ (matchesIn (headers, R"(\n\t\[ *\d+\] (\w+)(?=\n))"),
                (std::set<std::string> { "ExitDll", "GetPluginFactory", "InitDll" }));
@@ -119,6 +120,28 @@ TEST (WindowsModule, exportsTheEntryPointsAndNeedsNoLibraryOfTheCompiler)
     EXPECT_TRUE (imports.contains ("KERNEL32.dll"));
     for (const auto& library : imports)
         EXPECT_FALSE (library.starts_with ("lib") || library.starts_with ("zlib")) << library;
+}
+
+TEST (WindowsModule, tellsItsNameMakerAndVersion)
+{
+    const auto resources =
+        runProgram ({ "x86_64-w64-mingw32-windres", "-J", "coff", "-O", "rc", windowsBinary }).output;
+    for (const auto* line :
+         { R"("ProductName", "ORVANTHELIUM")", R"("CompanyName", "Studio QRV")", "FILEVERSION 1, 0, 0, 0" })
+        EXPECT_TRUE (resources.contains (line)) << resources;
+}
+
+TEST (LinuxModule, needsOnlyLibrariesThatEveryDistributionHas)
+{
+    const auto binary = repository + "dist/linux/ORVANTHELIUM.vst3/Contents/x86_64-linux/ORVANTHELIUM.so";
+    const std::set<std::string> common { "ld-linux-x86-64", "libc",      "libfreetype", "libgcc_s", "libm",
+                                         "libpng16",        "libstdc++", "libz" };
+
+    const auto needed =
+        matchesIn (runProgram ({ "objdump", "--private-headers", binary }).output, R"(NEEDED +([^.]+))");
+    EXPECT_TRUE (needed.contains ("libc"));
+    for (const auto& library : needed)
+        EXPECT_TRUE (common.contains (library)) << library;
 }
 } // namespace
 } // namespace test

@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <complex>
+#include <numbers>
+
 namespace test
 {
 using Sound = juce::AudioBuffer<float>;
@@ -69,6 +72,17 @@ inline Sound readSound (const juce::File& file)
     Sound sound (2, int (input.length()));
     input.read (sound, 0);
     return sound;
+}
+
+inline constexpr double kTurn = 2 * std::numbers::pi;
+
+// Of one frequency in the left channel, which holds a whole number of its periods.
+inline double levelDb (const Sound& sound, double hertz, int sampleRate)
+{
+    std::complex<double> sum;
+    for (int i = 0; i < sound.getNumSamples(); ++i)
+        sum += std::polar (1.0, kTurn * hertz * i / sampleRate) * double (sound.getSample (0, i));
+    return 20 * std::log10 (2 * std::abs (sum) / sound.getNumSamples());
 }
 
 // Infinite when the lengths differ or a sample is not a number.

@@ -60,7 +60,7 @@ TEST_F (Host, neutralSettingsGiveTheFileBackFromItsFirstSampleToItsLast)
 {
     for (const auto* options : { "--set Bands=1", "--set Bands=2 --set LinearPhase=on --block 1",
                                  "--set Bands=4 --set LinearPhase=on --block 4096 --double",
-                                 "--set Bands=1 --set PreAmp_On=1 --block 100",
+                                 "--set Bands=1 --set PreAmp_On=1 --set Power_On=0 --block 100",
                                  "--set Gain_In=6 --set LinearPhase=on --set Bypass=on --double" })
         EXPECT_LT (largestDifference (master (options), input), 1e-5f) << options;
 }
@@ -98,6 +98,19 @@ TEST_F (Host, theProductFolderWorksWhereverItIsPut)
     ASSERT_TRUE (moved.getChildFile ("ORVANTHELIUM.XML").deleteFile());
     EXPECT_EQ (master ("--set Bands=1").getMagnitude (0, input.getNumSamples()), 0);
 }
+
+#if JUCE_WINDOWS
+TEST_F (Host, theModuleFindsItsFilesAsASingleFileToo)
+{
+    const auto product = file ("single");
+    const auto binary = module.getChildFile ("Contents/x86_64-win").getChildFile (module.getFileName());
+    ASSERT_TRUE (module.getParentDirectory().copyDirectoryTo (product));
+    module = product.getChildFile (module.getFileName());
+    ASSERT_TRUE (module.deleteRecursively() && binary.copyFileTo (module));
+
+    EXPECT_LT (largestDifference (master ("--set Bands=1"), input), 1e-5f);
+}
+#endif
 
 TEST_F (Host, aMistakeGetsOneClearLineAndExitCode1)
 {

@@ -1,16 +1,13 @@
 // The finished module as a host sees it.
-#include "tests/tools/host/host_runs.h"
-#include "tools/host/hosting/hosted_module.h"
+#include "tests/support/real_time_watch.h"
+#include "tests/tools/host/played_module.h"
+
+#include <thread>
 
 namespace test
 {
 namespace
 {
-juce::File builtModule()
-{
-    return inRepository (PRODUCT_FOLDER "/ORVANTHELIUM.vst3");
-}
-
 TEST (Module, introducesItself)
 {
     const juce::ScopedJuceInitialiser_GUI messageThread;
@@ -38,6 +35,81 @@ TEST (Module, soundsAgainAfterItWasUnloaded)
         module.process (block);
         EXPECT_EQ (module.plugin().getLatencySamples(), 240) << round;
         EXPECT_GT (block.getMagnitude (240, 272), 0.1f) << round;
+    }
+}
+
+TEST (Module, aRestoreLeavesEverySwitchAtExactly0Or1)
+{
+    PlayedModule played;
+    played.prepare();
+    const auto saved = played.state();
+
+    std::vector<std::pair<juce::AudioProcessorParameter*, float>> switches;
+    for (auto* parameter : played.plugin.getParameters())
+        if (parameter->getNumSteps() == 2 && parameter != played.plugin.getBypassParameter())
+            switches.emplace_back (parameter, parameter->getValue());
+    ASSERT_GT (switches.size(), 50u);
+
+    for (const auto& [parameter, value] : switches)
+        parameter->setValue (value == 0 ? 0.3f : 0.7f);
+    played.render (noise (16));
+    played.restore (saved);
+
+    for (const auto& [parameter, value] : switches)
+        EXPECT_EQ (parameter->getValue(), value) << parameter->getName (99);
+}
+
+TEST (RealTimeWatch, seesASleepAndAnAllocation)
+{
+    if (! canWatchRealTime())
+        GTEST_SKIP() << "Only Linux can watch";
+
+    EXPECT_EQ (realTimeOffenceDuring ([] { std::chrono::steady_clock::now(); }), "");
+    EXPECT_EQ (realTimeOffenceDuring ([] { juce::Thread::sleep (1); }).find ("system call"), 0u);
+    EXPECT_EQ (realTimeOffenceDuring ([] { juce::String (12345).length(); }), "malloc");
+}
+
+// Changes of these tell the host of a new latency or a corrected crossover, which takes the framework's
+// locks.
+bool mayCallTheHost (const juce::String& id)
+{
+    return id.contains ("Crossover")
+           || juce::StringArray { "Bands", "LinearPhase", "True_Phase", "PreAmp_On", "Bypass" }.contains (id);
+}
+
+TEST (Module, neitherAllocatesNorWaitsInRealTimeWhileItsParametersAreSwept)
+{
+    if (! canWatchRealTime())
+        GTEST_SKIP() << "Only Linux can watch";
+
+    PlayedModule played;
+    played.restore (PlayedModule::stateWith ({ { "PreAmp_On", "1" } }));
+    played.prepare (48000, 480);
+
+    juce::Random random (3);
+    const auto sweep = [&] (bool all)
+    {
+        for (auto* parameter : played.plugin.getParameters())
+        {
+            const auto id = parameter->getName (99);
+            if (id != "PreAmp_On" && id != "Bypass"
+                && (all || (! mayCallTheHost (id) && random.nextInt (8) == 0)))
+                parameter->setValue (random.nextFloat());
+        }
+    };
+
+    for (int round = 0; round < 10; ++round)
+    {
+        sweep (true);
+        played.render (noise (100 * 480));
+
+        for (int block = 0; block < 100; ++block)
+        {
+            sweep (false);
+            auto sound = noise (1 + random.nextInt (480));
+            ASSERT_EQ (realTimeOffenceDuring ([&] { played.process (sound); }), "") << round << ", " << block;
+            std::this_thread::sleep_for (std::chrono::milliseconds (1)); // lets programs load meanwhile
+        }
     }
 }
 } // namespace

@@ -6,17 +6,8 @@
 
 namespace
 {
-void useShippedContent (orvanthelium::Surroundings& surroundings)
-{
-    const auto content = juce::File::getCurrentWorkingDirectory().getChildFile (REPOSITORY_FOLDER "content");
-    content.getChildFile (test::ProductFolder::kFactoryPresets)
-        .copyDirectoryTo (surroundings.factoryPresetFolder());
-}
-
 struct FactoryPresets : testing::Test, test::ProcessorFixture
 {
-    FactoryPresets() : ProcessorFixture (useShippedContent) {}
-
     std::vector<float> values() const
     {
         std::vector<float> all;

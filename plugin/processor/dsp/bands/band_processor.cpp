@@ -92,6 +92,8 @@ void BandProcessor::prepare (double newSampleRate, int maximumBlockSize)
     sideDelay.prepare (bandLatency (sampleRate));
     depthDelayL.prepare (depthDelay (sampleRate));
     depthDelayR.prepare (depthDelay (sampleRate));
+    powerOffDelayL.prepare (bandLatency (sampleRate));
+    powerOffDelayR.prepare (bandLatency (sampleRate));
 }
 
 void BandProcessor::updateParameters (const BandSettings& newSettings)
@@ -113,6 +115,7 @@ void BandProcessor::finishGainRamp()
 template <typename Sample>
 void BandProcessor::process (StereoBlock<Sample> band)
 {
+    feedPowerOffDelays (band);
     if (! settings.powerOn)
         return;
 
@@ -143,6 +146,17 @@ std::array<std::span<Sample>, 4> BandProcessor::scratchFor (StereoBlock<Sample> 
     for (std::size_t i = 0; i < channels.size(); ++i)
         channels[i] = std::span (std::get<Path<Sample>> (paths).scratch[i]).first (band.size());
     return channels;
+}
+
+// With the power off the band still keeps the latency that the host was told. The lines are always fed, so
+// that they hold the right audio at the moment when it goes off.
+template <typename Sample>
+void BandProcessor::feedPowerOffDelays (StereoBlock<Sample> band)
+{
+    const auto scratch = scratchFor (band);
+    const bool heard = ! settings.powerOn && ! settings.truePhase;
+    powerOffDelayL.process (band.left, heard ? band.left : scratch[0], bandLatency (sampleRate));
+    powerOffDelayR.process (band.right, heard ? band.right : scratch[1], bandLatency (sampleRate));
 }
 
 // The modes run in the order 1, 3, 2 and share lines A and B: when several are on, their blocks follow

@@ -66,6 +66,8 @@ private:
     std::array<std::span<Sample>, 4> scratchFor (StereoBlock<Sample> band);
 
     template <typename Sample>
+    void feedPowerOffDelays (StereoBlock<Sample> band);
+    template <typename Sample>
     void applySpread (StereoBlock<Sample> band);
     template <typename Sample>
     void applyDepth (StereoBlock<Sample> band);
@@ -78,5 +80,6 @@ private:
     PerPrecision<Path> paths;
     SampleDelay spreadDelayA, spreadDelayB, spreadDelayC, spreadDelayD;
     SampleDelay midDelay, sideDelay, depthDelayL, depthDelayR;
+    SampleDelay powerOffDelayL, powerOffDelayR;
 };
 } // namespace orvanthelium

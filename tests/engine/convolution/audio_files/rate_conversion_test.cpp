@@ -75,11 +75,8 @@ TEST (RateConversion, takesSilenceForWhatLiesOutsideTheInput)
 
 TEST (RateConversionTable, holdsTheTenRatesAsDecimalTexts)
 {
-    RateConversionTable table (CoreRef<CorePool>::make());
-    table.buildRateNameIndex();
-
     for (const int rate : { 32000, 44100, 48000, 64000, 88200, 96000, 176400, 192000, 352800, 384000 })
-        EXPECT_TRUE (table.holds (std::to_string (rate))) << rate;
+        EXPECT_TRUE (RateConversionTable::holds (std::to_string (rate))) << rate;
     for (const auto* text : { "", "22050", "4410", "441000", "044100" })
-        EXPECT_FALSE (table.holds (text)) << text;
+        EXPECT_FALSE (RateConversionTable::holds (text)) << text;
 }

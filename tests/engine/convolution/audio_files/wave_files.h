@@ -84,7 +84,7 @@ struct WaveFixture : testing::Test
 
     vorlan::WaveReader opened (std::string_view bytes, int targetRate = 0) const
     {
-        files->setItemData (files->openItem ("take.wav"), bytes);
+        files->setItemData ("take.wav", bytes);
         vorlan::WaveReader reader (files, pool, targetRate);
         reader.open ("take.wav");
         return reader;

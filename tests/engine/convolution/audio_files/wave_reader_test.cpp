@@ -126,7 +126,7 @@ TEST_F (WaveReading, readsLooseFilesAndContainerEntriesAndKeepsNothingAfterClosi
     const TemporaryFolder folder;
     const auto file = wav ({ .rate = 96000 }, kTwoFloatFrames);
     folder.write ("loose.wav", file);
-    files->setItemData (files->openItem ("packed.wav"), file);
+    files->setItemData ("packed.wav", file);
     ASSERT_TRUE (files->save (folder.path ("kernels.v2v")));
 
     const auto library = CoreRef<CoreFsys>::make (pool, folder.path());

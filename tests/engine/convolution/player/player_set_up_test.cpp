@@ -46,7 +46,7 @@ TEST (PlayerSetUp, playsWithEveryAlgorithmThatIsAvailableButTheOneForUnloadedEle
     {
         UnitRig rig (nodeWith (both ({ 1.0 })), { .level = level });
         const auto available = level >= 1 && level <= 26 && (level < 12 || level > 16);
-        EXPECT_EQ (rig.player.isAlgorithmAvailable (level, false), available) << level;
+        EXPECT_EQ (rig.player.table.isAvailable (level), available) << level;
         EXPECT_EQ (rig.play (kOnes, 4), level == 17 ? kSilence : kOnes) << level;
     }
 }
@@ -108,9 +108,7 @@ TEST (PlayerSetUp, fiveUnitsOfWhichOnlyTheThirdIsLoadedAgreeOnABlockAndPlayItsCu
 
         if (level < 0)
             rig.player.uninstall();
-        rig.player.sharedPointer = nullptr;
         EXPECT_TRUE (rig.player.reinitAlgorithm());
-        EXPECT_NE (rig.player.sharedPointer, nullptr);
 
         rig.player.processChainStep (unit++ == 0, rig.call (input, output, 0, -1), outputAt (chain));
     }

@@ -211,5 +211,21 @@ TEST_F (BandPainting, theAnalysersRunOnlyForAViewAndKeepTheirFloorWhenThereIsNoR
     }
     EXPECT_TRUE (display->midAnalyser.rightPath.isEmpty());
 }
+
+TEST_F (BandDisplay, looksTheSameAfterAHostHasShrunkItForAMoment)
+{
+    const auto expected = paint();
+
+    display = std::make_unique<OrvanVisualizer> (processor);
+    display->setSize (1, 1);
+    settle();
+    display->setSize (expected.getWidth(), expected.getHeight());
+    settle();
+
+    const auto shown = paint();
+    for (int y = 0; y < shown.getHeight(); ++y)
+        for (int x = 0; x < shown.getWidth(); ++x)
+            ASSERT_EQ (shown.getPixelAt (x, y), expected.getPixelAt (x, y)) << x << ", " << y;
+}
 } // namespace
 } // namespace orvanthelium

@@ -72,14 +72,6 @@ void EditorFixture::toggle (Way way, juce::Button& button, const juce::String& i
     openWindow();
 }
 
-void EditorFixture::installFactoryPresets()
-{
-    juce::File::getCurrentWorkingDirectory()
-        .getChildFile (REPOSITORY_FOLDER "content")
-        .getChildFile (ProductFolder::kFactoryPresets)
-        .copyDirectoryTo (processor.presetManager.factoryPresetFolder);
-}
-
 void removeConfiguration (Surroundings& surroundings)
 {
     surroundings.configurationFile().deleteFile();

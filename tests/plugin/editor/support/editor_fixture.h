@@ -38,8 +38,6 @@ public:
 
     void toggle (Way, juce::Button&, const juce::String& id);
 
-    void installFactoryPresets();
-
     // Without the mouse, whose next event would dismiss the menu of a program that is not in the foreground.
     // For the same reason, work the menu by its keys before any message runs.
     void openPresetMenu() { editor->rightSide.presetMenuButton.onClick(); }

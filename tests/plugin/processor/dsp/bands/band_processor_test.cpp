@@ -117,7 +117,8 @@ TYPED_TEST (Band, answersAnImpulseWithTheseEchoes)
     };
     const Case cases[] {
         { "neutral", {}, 0, { { 240, 1, 0 } } },
-        { "power off", { .powerOn = false, .widthPercent = 0 }, 0, { { 0, 1, 0 } } },
+        { "power off", { .powerOn = false, .widthPercent = 0 }, 0, { { 240, 1, 0 } } },
+        { "power off in true phase", { .powerOn = false, .truePhase = true }, 0, { { 0, 1, 0 } } },
         { "bypass", { .bypass = true, .truePhase = true, .widthPercent = 0 }, 0, { { 240, 1, 0 } } },
         { "true phase", { .truePhase = true }, 0, { { 0, 0.5, 0.5 }, { 240, 0.5, -0.5 } } },
         { "mono", { .widthPercent = 0, .multiply = true }, 0, { { 240, 0.5, 0.5 } } },

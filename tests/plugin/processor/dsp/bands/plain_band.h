@@ -91,8 +91,15 @@ public:
             limiter.setStrength (settings.correlationTarget, false);
         gain.setTargetValue (juce::Decibels::decibelsToGain (Sample (settings.gainDb)));
 
+        auto late = band;
+        powerOffLeft.process (late.left, int (fs * 0.005));
+        powerOffRight.process (late.right, int (fs * 0.005));
         if (! settings.powerOn)
+        {
+            if (! settings.truePhase)
+                band = late;
             return;
+        }
 
         if (settings.bypass)
         {
@@ -229,6 +236,7 @@ private:
     double fs;
     PlainLimiter limiter;
     juce::SmoothedValue<Sample> gain { 1 };
-    PlainDelay lineA, lineB, lineC, lineD, midDelay, sideDelay, depthLeft, depthRight;
+    PlainDelay lineA, lineB, lineC, lineD, midDelay, sideDelay, depthLeft, depthRight, powerOffLeft,
+        powerOffRight;
 };
 } // namespace orvanthelium

@@ -1,0 +1,143 @@
+// Clippers, meters and vector nodes at 44.1 kHz. The fastest of ten passes counts.
+#include "bench/support/goal.h"
+#include "bridges/convolution_routines.h"
+#include "bridges/effects/oversampler.h"
+#include "engine/stages/followers/evf_modulator.h"
+#include "tests/engine/stages/clipping/external_rig.h"
+#include "tests/engine/stages/vectors/node_rig.h"
+
+#include <cstring>
+
+namespace
+{
+using namespace vorlan;
+using namespace test;
+
+constexpr int kRate = 44100, kFirTaps = 512, kFramesPerTick = 128;
+
+// A second of frames.
+void playStage (benchmark::State& state, const ExternalSettings& settings, bool isStereo)
+{
+    ExternalRig rig;
+    auto kernel = noise (kFirTaps, 3);
+    for (auto& tap : kernel)
+        tap /= 16;
+    rig.setKernel (kernel);
+    rig.start (settings);
+
+    const auto lefts = noise (kRate, 1), rights = isStereo ? noise (kRate, 2) : Samples (kRate);
+    auto left = lefts, right = rights;
+    for (auto _ : state)
+        rig.play (left = lefts, right = rights);
+}
+
+void clipper (benchmark::State& state)
+{
+    playStage (state, preamp ("basicclipper", int (state.range (0)), int (state.range (1))), true);
+}
+
+void firClipper (benchmark::State& state)
+{
+    playStage (state, preamp ("basicclipperfir", 1, 8), state.range (0) == 2);
+}
+
+void emptyOversampler (benchmark::State& state)
+{
+    bridges::Oversampler oversampler (64, 8, [] (bridges::StereoChannels, int) {});
+    auto left = noise (kRate, 1), right = noise (kRate, 2);
+    for (auto _ : state)
+        oversampler.process ({ left.data(), right.data() }, kRate);
+}
+
+void fourDotProducts (benchmark::State& state)
+{
+    const auto taps = noise (kFirTaps, 1), samples = noise (2 * kFirTaps, 2);
+    const auto set = bridges::bestInstructionSet();
+    for (auto _ : state)
+        for (int i = 0; i < 4 * kRate; ++i)
+            benchmark::DoNotOptimize (bridges::dotProduct (taps, &samples[i % kFirTaps], set));
+}
+
+void sixMeters (benchmark::State& state)
+{
+    constexpr int time = kRate * 3 / 10;
+    const auto pool = CoreRef<CorePool>::make();
+    std::array<std::optional<EvfModulator>, 6> meters;
+    for (auto& meter : meters)
+        meter.emplace (pool).configure ({ .detectorType = 4, .minAttack = time, .minRelease = time }, kRate);
+
+    const auto samples = noise (kRate + 600, 1);
+    for (auto _ : state)
+        for (int i = 0; i < kRate; ++i)
+            for (int index = 0; index < 6; ++index)
+            {
+                meters[index]->pushSample (samples[i + 100 * index]);
+                if (i % kFramesPerTick == 0)
+                    meters[index]->tick();
+            }
+}
+
+void nodeTick (benchmark::State& state)
+{
+    const NodeRig rig;
+    const auto node = rig.root ({ noise (kRate, 1), noise (kRate, 2) }, { .source = "MIX1" });
+    node->buildFadeOut (kRate / 10);
+    settled (*node);
+
+    for (double position = 0.5; auto _ : state)
+    {
+        if (state.range (0) != 0)
+            rig.move (position = -position);
+        step (*node);
+    }
+}
+
+void copyPair (benchmark::State& state)
+{
+    const auto from = noise (2 * kRate, 1);
+    auto to = from;
+    for (auto _ : state)
+    {
+        std::memcpy (to.data(), from.data(), from.size() * sizeof (double));
+        benchmark::DoNotOptimize (to.data());
+    }
+}
+
+void passesOfASecond (benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Unit (benchmark::kMicrosecond)->Iterations (1)->Repetitions (10);
+}
+
+BENCHMARK (clipper)->Args ({ 64, 1 })->Args ({ 64, 8 })->Args ({ 1, 1 })->Apply (passesOfASecond);
+BENCHMARK (firClipper)->Arg (2)->Arg (1)->Apply (passesOfASecond);
+BENCHMARK (emptyOversampler)->Apply (passesOfASecond);
+BENCHMARK (fourDotProducts)->Apply (passesOfASecond);
+BENCHMARK (sixMeters)->Apply (passesOfASecond);
+BENCHMARK (nodeTick)->Arg (1)->Arg (0)->Iterations (100)->Repetitions (10);
+BENCHMARK (copyPair)->Iterations (100)->Repetitions (10);
+
+bench::Goal::Figure percentOfACore (const char* benchmark)
+{
+    return [=] (auto& run) { return 100 * run.seconds (benchmark); };
+}
+
+bench::Goal::Figure ratio (const char* benchmark, const char* yardstick)
+{
+    return [=] (auto& run) { return run.seconds (benchmark) / run.seconds (yardstick); };
+}
+
+constexpr auto atMost = bench::Bound::atMost;
+
+const bench::Goal goals[] {
+    { "stereo clipper stage", atMost, 0.06, "% of a core", percentOfACore ("clipper/64/1") },
+    { "the same at factor 8", atMost, 2.2, "x the empty oversampler",
+      ratio ("clipper/64/8", "emptyOversampler") },
+    { "FIR clipper, factor 8, 512 taps", atMost, 2, "x four dot products",
+      ratio ("firClipper/2", "fourDotProducts") },
+    { "the same with one side silent", atMost, 1.2, "x four dot products",
+      ratio ("firClipper/1", "fourDotProducts") },
+    { "six RMS meters", atMost, 0.22, "% of a core", percentOfACore ("sixMeters") },
+    { "a moving node of one second", atMost, 12, "x a copy", ratio ("nodeTick/1", "copyPair") },
+    { "the same at rest", atMost, 0.02, "x a copy", ratio ("nodeTick/0", "copyPair") },
+};
+} // namespace

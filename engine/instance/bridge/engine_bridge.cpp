@@ -1,0 +1,185 @@
+// The plug-in's bridge to the engine.
+#include "engine/instance/bridge/engine_bridge.h"
+
+#include "bridges/processor_state.h"
+#include "engine/runtime/text/runtime_texts.h"
+
+#include <cstdio>
+
+namespace vorlan
+{
+namespace
+{
+constexpr int kEngineBlockSize = 1024;
+
+std::atomic<int> enginesInProcess { 0 };
+
+const char* nameOfOpcode (int opcode)
+{
+    static constexpr const char* names[] { "iCbeanprogramchange", "iCbeanbatchexecuted",  "iCbeanbooted",
+                                           "iCbeanbuttonsimple",  "iCbeanbuttonedit",     "iCbeanopen",
+                                           "iCbeanbootedprog",    "iCbeanprocessfinished" };
+    return opcode >= 0 && opcode < std::ssize (names) ? names[opcode] : "(null)";
+}
+} // namespace
+
+template <typename Value>
+void VorlanAPIstatic::setMark (std::atomic<Value>& mark, Value value)
+{
+    const std::scoped_lock held (marksLock);
+    mark = value;
+    marksChanged.notify_all();
+}
+
+template <typename Condition>
+bool VorlanAPIstatic::waitUnlessShuttingDown (Condition condition)
+{
+    std::unique_lock held (marksLock);
+    marksChanged.wait (held, [&] { return condition() || shuttingDown; });
+    return ! shuttingDown;
+}
+
+std::unique_ptr<VorlanAPIstatic> VorlanAPIstatic::create (int sampleRate, std::string_view engineFolder,
+                                                          ChangeHandler onChange, EngineOptions options)
+{
+    bridges::astnt (1);
+    return std::make_unique<VorlanAPIstatic> (sampleRate, engineFolder, std::move (onChange),
+                                              std::move (options));
+}
+
+VorlanAPIstatic::VorlanAPIstatic (int sampleRate, std::string_view engineFolder, ChangeHandler changeHandler,
+                                  EngineOptions options)
+    : onChange (std::move (changeHandler)), longestWait (options.longestWait),
+      pauseAfterShutdown (options.pauseAfterShutdown),
+      record (std::make_unique<EngineStartRecord> (std::move (options.factory)))
+{
+    record->engineFolder = CoreString (engineFolder);
+    record->configurationName = CoreString (kConfigurationName);
+    record->sampleRate = sampleRate;
+    record->context = this;
+    record->callback = engineCallback;
+    record->failureCallback = failureCallback;
+}
+
+VorlanAPIstatic::~VorlanAPIstatic()
+{
+    shutdownEngine();
+}
+
+void VorlanAPIstatic::startEngine()
+{
+    if (record == nullptr || record->effect() != nullptr)
+        return;
+
+    // Queued first: the engine may report before the command returns.
+    pendingCallbacks.add (EngineOpcode::booted,
+                          [this]
+                          {
+                              setMark (boot, Boot::done);
+                              onChange();
+                          });
+
+    record->blockSize = kEngineBlockSize;
+    record->command (EngineStartRecord::kCreateEffect);
+    ++enginesInProcess;
+    requestThread = std::thread ([this, engine = record->effect()] { serveRequests (*engine); });
+}
+
+bool VorlanAPIstatic::waitForBoot()
+{
+    std::unique_lock held (marksLock);
+    return marksChanged.wait_for (held, longestWait, [this] { return hasBootEnded(); });
+}
+
+bool VorlanAPIstatic::waitForPrograms() const
+{
+    return requests.waitUntilServed (platform::Deadline (int (longestWait.count())));
+}
+
+void VorlanAPIstatic::shutdownEngine()
+{
+    if (record == nullptr)
+        return;
+
+    requests.close();
+    setMark (shuttingDown, true);
+    if (auto* engine = record->effect())
+        engine->abandonWaits();
+    if (requestThread.joinable())
+        requestThread.join();
+
+    const bool hadEngine = record->command (EngineStartRecord::kDestroyEffect);
+    record.reset();
+    if (hadEngine && --enginesInProcess == 0)
+        std::this_thread::sleep_for (pauseAfterShutdown);
+}
+
+int VorlanAPIstatic::getLatency() const
+{
+    auto* engine = effect();
+    return engine != nullptr ? engine->getLatency() : 0;
+}
+
+EngineEffect* VorlanAPIstatic::effect() const
+{
+    return record != nullptr && boot != Boot::failed ? record->effect() : nullptr;
+}
+
+bool VorlanAPIstatic::engineCallback (void* context, std::int16_t opcode)
+{
+    std::printf (">>> opcode %p %i - message %s\n", context, opcode, nameOfOpcode (opcode));
+    static_cast<VorlanAPIstatic*> (context)->runPendingCallbacks (EngineOpcode (opcode));
+    return true;
+}
+
+void VorlanAPIstatic::failureCallback (void* context)
+{
+    auto& bridge = *static_cast<VorlanAPIstatic*> (context);
+    bridge.requests.close();
+    bridge.setMark (bridge.boot, Boot::failed);
+    bridge.onChange();
+}
+
+void VorlanAPIstatic::serveRequests (EngineEffect& engine)
+{
+    // A booting engine would refuse them.
+    waitUnlessShuttingDown ([this] { return hasBootEnded(); });
+
+    while (const auto program = requests.take())
+    {
+        const auto name = kPreampProgramNames[std::size_t (*program)];
+        expectEndOfLoad();
+        const bool begun = engine.loadProgram (name);
+        if (waitUnlessShuttingDown ([&] { return ! begun || ! endOfLoadExpected; }))
+            checkProgram (engine, name);
+    }
+}
+
+void VorlanAPIstatic::expectEndOfLoad()
+{
+    // A refused request has left its continuation behind, and that one serves the next request too.
+    if (endOfLoadExpected)
+        return;
+
+    setMark (endOfLoadExpected, true);
+    pendingCallbacks.add (EngineOpcode::batchExecuted,
+                          [this]
+                          {
+                              setMark (endOfLoadExpected, false);
+                              onChange();
+                          });
+}
+
+// The engine's answers don't tell: it also refuses the program that is playing, and reports a failed load's
+// end.
+void VorlanAPIstatic::checkProgram (EngineEffect& engine, std::string_view requested)
+{
+    const auto name = engine.programName();
+    const std::string_view playing = name;
+    if (playing.empty() || playing == texts::none || playing == requested)
+        return;
+
+    missedProgram = true;
+    onChange();
+}
+} // namespace vorlan

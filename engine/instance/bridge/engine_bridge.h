@@ -1,0 +1,102 @@
+// The plug-in's only road into the engine: start, programs, latency, audio and shutdown.
+#pragma once
+
+#include "engine/instance/bridge/pending_callbacks.h"
+#include "engine/instance/bridge/program_requests.h"
+#include "engine/instance/bridge/start_record.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <thread>
+
+namespace vorlan
+{
+inline constexpr const char* kConfigurationName = "ORVANTHELIUM.XML";
+
+struct EngineOptions
+{
+    EngineFactory factory = createEngine;
+
+    // For the boot, and for the programs that were requested.
+    std::chrono::milliseconds longestWait { 10'000 };
+
+    // Lets what the last engine leaves behind in the system wind down before the host unloads the module.
+    std::chrono::milliseconds pauseAfterShutdown { 500 };
+};
+
+// Starting and shutting down belong to one thread at a time, and overlap no call of the audio thread.
+class VorlanAPIstatic
+{
+public:
+    // Called on a thread of the engine's or the bridge's, after a boot or a load, also a failed one.
+    using ChangeHandler = std::function<void()>;
+
+    // The folder is UTF-8, with its trailing separator. There is no engine until `startEngine`.
+    static std::unique_ptr<VorlanAPIstatic> create (int sampleRate, std::string_view engineFolder,
+                                                    ChangeHandler onChange, EngineOptions options = {});
+
+    VorlanAPIstatic (int sampleRate, std::string_view engineFolder, ChangeHandler onChange,
+                     EngineOptions options);
+    ~VorlanAPIstatic();
+
+    // Only the first call does anything. The engine boots in the background.
+    void startEngine();
+
+    bool isBooted() const { return boot == Boot::done; }
+    bool hasBootEnded() const { return boot != Boot::pending; }
+
+    // The boot has failed, or a program that was requested has not come to play.
+    bool isDamaged() const { return boot == Boot::failed || missedProgram; }
+
+    // Both are false when they gave up.
+    bool waitForBoot();
+    bool waitForPrograms() const;
+
+    // In any state, and for good. Once it returns the change handler is not called again.
+    void shutdownEngine();
+
+    // For any thread, and without a wait: programs load later, one after the other. False for the program
+    // that was last asked for.
+    bool loadProgram (PreampProgram program) { return requests.push (program); }
+
+    // For the audio thread. An engine that has failed to boot is not there, and its latency is 0.
+    int getLatency() const;
+    EngineEffect* effect() const;
+
+private:
+    enum class Boot
+    {
+        pending,
+        done,
+        failed
+    };
+
+    static bool engineCallback (void* context, std::int16_t opcode);
+    static void failureCallback (void* context);
+    void runPendingCallbacks (EngineOpcode opcode) { pendingCallbacks.run (opcode); }
+
+    void serveRequests (EngineEffect& engine);
+    void expectEndOfLoad();
+    void checkProgram (EngineEffect& engine, std::string_view requested);
+
+    template <typename Value>
+    void setMark (std::atomic<Value>& mark, Value value);
+    template <typename Condition>
+    bool waitUnlessShuttingDown (Condition condition);
+
+    const ChangeHandler onChange;
+    const std::chrono::milliseconds longestWait, pauseAfterShutdown;
+    PendingCallbackList pendingCallbacks;
+    ProgramRequests requests;
+    std::atomic<bool> missedProgram { false };
+
+    // Written under `marksLock`, so that no waiter misses a change.
+    std::atomic<Boot> boot { Boot::pending };
+    std::atomic<bool> endOfLoadExpected { false }, shuttingDown { false };
+    std::mutex marksLock;
+    std::condition_variable marksChanged;
+
+    std::unique_ptr<EngineStartRecord> record;
+    std::thread requestThread;
+};
+} // namespace vorlan

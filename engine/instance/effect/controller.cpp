@@ -1,0 +1,177 @@
+// The controller: the thread that does an instance's periodic work, and so boots it and loads its programs.
+#include "engine/instance/effect/controller.h"
+
+#include "engine/runtime/log/engine_log.h"
+
+#include <cstdio>
+
+namespace vorlan
+{
+namespace
+{
+constexpr int kBusyMilliseconds = 2;
+
+struct ModeRule
+{
+    bool servesHost; // automation and refresh
+    int panelSlowness;
+};
+
+// In the order of ControllerMode.
+constexpr ModeRule kModeRules[] { { true, 1 }, { false, 1 }, { true, 1 }, { false, 1 },
+                                  { true, 2 }, { true, 2 },  { false, 1 } };
+
+void logStep (std::string_view text)
+{
+    engineLog (text, 0, 7);
+}
+} // namespace
+
+CoreCtrl::CoreCtrl (AudioEffectX& ownEffect, CorePpwr& ownPort, const EngineContext& ownContext,
+                    EffectParameters& ownParameters, SharedEvent& wakeEvent, ControllerMode firstMode)
+    : effect (ownEffect), port (ownPort), context (ownContext), core (*ownContext.core()),
+      parameters (ownParameters), wake (wakeEvent),
+      tickMilliseconds (std::max (1, core.getbl (LongId::guiRate) / 1000)),
+      refreshesRouteLinks (core.getbb (BoolId::dynamicChannelFunctions)), currentMode (firstMode)
+{
+    logStep ("CoreCtrl constructor starts");
+    setMode (firstMode);
+    logStep ("CoreCtrl constructor ends");
+}
+
+CoreCtrl::~CoreCtrl()
+{
+    logStep ("CoreCtrl destructor starts");
+    close();
+    logStep ("CoreCtrl destructor ends");
+}
+
+void CoreCtrl::start()
+{
+    if (! isStopRequested())
+        CoreTthh::start();
+}
+
+void CoreCtrl::close()
+{
+    if (! isOpen.exchange (false))
+        return;
+
+    logStep ("CoreCtrl close starts");
+    setMode (ControllerMode::stopped);
+    stopAndJoin();
+    logStep ("CoreCtrl destructor thread removed");
+    logStep ("CoreCtrl close ends");
+}
+
+void CoreCtrl::setMode (ControllerMode newMode)
+{
+    currentMode = newMode;
+    if (newMode == ControllerMode::stopped)
+    {
+        requestStop();
+        wake.signal();
+    }
+}
+
+void CoreCtrl::attach()
+{
+    ++attached;
+}
+
+void CoreCtrl::detach()
+{
+    int count = attached;
+    while (count > 0 && ! attached.compare_exchange_weak (count, count - 1))
+    {
+    }
+}
+
+void CoreCtrl::run()
+{
+    for (platform::Deadline nextTick (0); ! isStopRequested(); wake.reset())
+    {
+        const bool tickIsDue = nextTick.millisecondsLeft() == 0;
+        if (controllerLock.tryAcquire())
+        {
+            work (tickIsDue);
+            controllerLock.release();
+        }
+
+        if (tickIsDue)
+            nextTick = platform::Deadline (tickMilliseconds);
+        const int untilTick = nextTick.millisecondsLeft();
+        if (! isStopRequested())
+            wake.wait (context.panel().isBusy() ? std::min (untilTick, kBusyMilliseconds) : untilTick);
+    }
+    logStep ("CoreCtrl thread died");
+}
+
+void CoreCtrl::work (bool tickIsDue)
+{
+    try
+    {
+        if (context.panel().isBusy())
+            updatePanel();
+
+        if (tickIsDue)
+        {
+            tick();
+            lastTickFailed = false;
+        }
+    }
+    catch (const std::exception& failure)
+    {
+        if (! std::exchange (lastTickFailed, true))
+            engineLogError ({ "a tick of the controller failed: ", failure.what() }, 1);
+    }
+}
+
+void CoreCtrl::tick()
+{
+    const auto& rule = kModeRules[std::size_t (mode())];
+
+    if (--ticksUntilPanelCycle <= 0)
+    {
+        logStep ("CoreCtrl updte dsif");
+        ticksUntilPanelCycle = kTicksPerPanelCycle * rule.panelSlowness;
+        updatePanel();
+    }
+
+    if (const auto line = core.takeDebugLine())
+        std::fputs (line->text().text(), stdout);
+
+    logStep ("CoreCtrl updte setParameterAutomated");
+    if (! rule.servesHost)
+        return;
+
+    parameters.updateHostAutomation (port);
+    if (--ticksUntilRefresh <= 0)
+    {
+        logStep ("CoreCtrl updte iCbeanupdategui");
+        ticksUntilRefresh = kTicksPerRefresh;
+        refresh();
+    }
+}
+
+void CoreCtrl::updatePanel()
+{
+    context.panel().update (context.isDataInContainer());
+}
+
+void CoreCtrl::refresh()
+{
+    effect.updateRateAndBlockSize();
+
+    // Not the effect's own answer, which is 0 while it closes.
+    core.setbi (IntId::hostBlockLength, core.getbb (BoolId::autoHostBuffer)
+                                            ? core.getbi (IntId::largestShortBlock)
+                                            : effect.AudioEffect::getBlockSize());
+    core.setbi (IntId::updateSampleRate, effect.wholeSampleRate());
+
+    fourChannels = core.getbb (BoolId::sideChainActive);
+    twoInputs = core.getbb (BoolId::sideChainUnwanted);
+    if (refreshesRouteLinks && core.getbb (BoolId::channelFunctionsChanged))
+        core.setbv (CommandId::refreshRouteLinks);
+}
+} // namespace vorlan

@@ -1,0 +1,151 @@
+// All that an engine instance consists of below its effect object: core, skin and panel.
+#include "engine/instance/effect/engine_context.h"
+
+#include "engine/documents/keywords/constant_texts.h"
+#include "engine/documents/merging/patch_list.h"
+#include "engine/instance/bridge/start_record.h"
+#include "engine/instance/core/hosted_setup.h"
+#include "engine/runtime/files/paths.h"
+#include "engine/runtime/files/system_places.h"
+
+namespace vorlan
+{
+namespace
+{
+CoreRef<CoreFsyt> makeFileSystem (const CoreRef<CorePool>& pool)
+{
+    return CoreRef<CoreFsyt>::make (pool, "1");
+}
+
+ProcessorArguments originOf (const ContextArguments& arguments)
+{
+    ProcessorArguments origin { .pool = CoreRef<CorePool>::make(), .sampleRate = arguments.sampleRate };
+    origin.container = makeFileSystem (origin.pool);
+
+    if (arguments.documentPath != texts::none)
+    {
+        origin.moduleFolder = fileFolder (arguments.documentPath);
+        origin.configFileName = fileName (arguments.documentPath);
+    }
+    else if (const auto* record = arguments.startRecord;
+             record != nullptr && record->engineFolder != texts::none)
+    {
+        origin.moduleFolder = record->engineFolder;
+        origin.configFileName = record->configurationName;
+        if (record->sampleRate > 0)
+            origin.sampleRate = record->sampleRate;
+    }
+    else
+        origin.configFileName = moduleNameAndFolder (origin.moduleFolder);
+    return origin;
+}
+
+std::vector<CoreString> skinAddOns (EngineVariables& core)
+{
+    std::vector<CoreString> paths;
+    for (int index = 0, count = core.getbi (IntId::mergeSkinCount); index < count; ++index)
+        paths.push_back (core.getbs (TextId::mergeSkin, element (index)));
+    return paths;
+}
+} // namespace
+
+EngineContext::EngineContext (const ContextArguments& arguments, PanelHost& host)
+    : origin (originOf (arguments)),
+      sharesCore (arguments.startRecord != nullptr && arguments.startRecord->engineCore.isSet()),
+      engineCore (sharesCore ? arguments.startRecord->engineCore : makeCore (arguments.factory)),
+      dataInContainer (engineCore->getbb (BoolId::dataInContainer))
+{
+    const auto* record = arguments.startRecord;
+    loadedSkin = loadSkin (record != nullptr ? record->skinFileName.view() : texts::none);
+
+    const auto lastFontSet = std::int16_t (skin().description.fontSetCount() - 1);
+    if (lastFontSet < engineCore->getbh (ShortId::fontColour))
+        engineCore->setbh (ShortId::fontColour, lastFontSet);
+
+    ownPanel = std::make_unique<CoreDsif> (*engineCore, host, loadedSkin,
+                                           BlinkTiming { platform::millisecondClock() },
+                                           ! dataInContainer && ! sharesCore);
+    loadedSkin->container.reset(); // all has been read
+    panel().notifyHost (EngineOpcode::open);
+    handSkinToCore();
+}
+
+EngineContext::~EngineContext()
+{
+    ownPanel.reset();
+    engineCore->sharedSlotObject()->logStatistics();
+}
+
+CoreRef<EngineCore> EngineContext::makeCore (const ProcessorFactory& factory) const
+{
+    const auto made = CoreRef<EngineCore>::make (origin, factory);
+
+    // All read the one configuration, each its own SETUP section and its own list of programs.
+    const auto firstListName = made->getbs (TextId::setupRomName);
+    for (int number = 2, count = made->getbh (ShortId::setupCount); number <= count; ++number)
+        made->addProcessor()->setbs (TextId::setupRomName, numberedListName (firstListName, number));
+
+    made->getbb (BoolId::applyGridOrder);
+    if (made->getbb (BoolId::routingFound))
+    {
+        made->setbb (BoolId::routingFound, false);
+        made->getbb (BoolId::reorderSlots);
+    }
+    return made;
+}
+
+CoreRef<Skin> EngineContext::loadSkin (const CoreString& otherSkinName)
+{
+    auto& variables = engineCore->variables();
+    const auto lastSlot = inInstance (std::int16_t (engineCore->slotCount() - 1));
+
+    auto path = variables.getbs (TextId::skinPath, lastSlot);
+    auto files = variables.getbb (BoolId::dataInContainer, lastSlot) ? origin.container : CoreRef<CoreFsys>();
+    bool standsAlone = false;
+
+    if (otherSkinName != texts::none)
+    {
+        const auto dataPath = variables.getbs (TextId::dataPath);
+        const bool reloadsLibrary = dataInContainer && variables.getbb (BoolId::libraryReload, lastSlot);
+        standsAlone = ! (otherSkinName.isEmpty() || reloadsLibrary)
+                      || fileExtension (dataPath) != texts::setupExtension;
+
+        if (standsAlone)
+        {
+            path = fileFolder (path).append (otherSkinName);
+            files.reset();
+            dataInContainer = false;
+        }
+        else
+        {
+            const auto reopened = makeFileSystem (origin.pool);
+            reopened->open (fileFolder (dataPath), fileName (dataPath));
+            path = variables.getbs (TextId::skinName);
+            files = reopened;
+        }
+    }
+
+    const auto loaded = CoreRef<Skin>::make (
+        origin.pool, path, files, CoreRef<PatchList>::make (variables.getbs (TextId::patchText)),
+        standsAlone ? CoreString ("") : variables.getbs (TextId::alternateSkinFile),
+        standsAlone ? std::vector<CoreString>() : skinAddOns (variables),
+        variables.getbb (BoolId::enableAltShortcut));
+
+    // A container's skin of buttons is meant for an effect object that shares this core.
+    return dataInContainer && ! sharesCore && loaded->hasButtons ? CoreRef<Skin>::make() : loaded;
+}
+
+void EngineContext::handSkinToCore()
+{
+    engineCore->setControlMap (skin().description.routing);
+
+    const auto& items = skin().description.slotMap;
+    if (! items.anyGroup)
+        return;
+
+    for (int index = 0; index < items.itemCount; ++index)
+        if (const auto& item = items.slots[index]; item.seqMapGroup >= 0)
+            engineCore->setbi (IntId::combinationEntry, index, element (item.seqMapOffset, item.seqMapGroup));
+    engineCore->setbv (CommandId::rebuildCombinations);
+}
+} // namespace vorlan

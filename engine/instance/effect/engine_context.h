@@ -1,0 +1,49 @@
+// All that an engine instance consists of below its effect object: core, skin and panel.
+#pragma once
+
+#include "engine/instance/core/engine_core.h"
+#include "engine/panel/panel.h"
+
+namespace vorlan
+{
+class EngineStartRecord;
+
+struct ContextArguments
+{
+    // Where the configuration is, by the first of these that says: the path, the start record, the module.
+    CoreString documentPath = texts::none;
+    const EngineStartRecord* startRecord = nullptr; // its core, if it has one, is shared
+
+    std::int32_t sampleRate = 0;
+    ProcessorFactory factory = makeProcessor;
+};
+
+// It doesn't change once it is built. A missing configuration is no failure here: the boot will tell.
+class EngineContext
+{
+public:
+    // Throws when a part cannot be built. The host outlives the context.
+    EngineContext (const ContextArguments& arguments, PanelHost& host);
+    ~EngineContext();
+
+    const CoreString& configurationName() const { return origin.configFileName; }
+    const CoreRef<EngineCore>& core() const { return engineCore; }
+    const Skin& skin() const { return *loadedSkin; }
+    CoreDsif& panel() const { return *ownPanel; }
+
+    // The engine's files are the items of one container.
+    bool isDataInContainer() const { return dataInContainer; }
+
+private:
+    CoreRef<EngineCore> makeCore (const ProcessorFactory& factory) const;
+    CoreRef<Skin> loadSkin (const CoreString& otherSkinName);
+    void handSkinToCore();
+
+    const ProcessorArguments origin;
+    const bool sharesCore;
+    const CoreRef<EngineCore> engineCore;
+    bool dataInContainer;
+    CoreRef<Skin> loadedSkin;
+    std::unique_ptr<CoreDsif> ownPanel;
+};
+} // namespace vorlan

@@ -1,0 +1,14 @@
+// The whole library as one document, ordered by category:
+//
+//   <SETUP><NODE><CATEGORY> Reverbs (REV) </CATEGORY><NODE><NAME> 17 - Plate </NAME></NODE></NODE></SETUP>
+#pragma once
+
+#include "engine/documents/section_dictionary.h"
+#include "engine/library/program_entry.h"
+
+namespace vorlan
+{
+// Each level is sorted, programs by name among categories by key. A program's first empty category ends its
+// way down.
+CoreString writeCategoryListing (const ProgramEntryList& locations, const SectionDictionary& translations);
+} // namespace vorlan

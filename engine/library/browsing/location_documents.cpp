@@ -1,0 +1,181 @@
+// A location as a self-contained document and back.
+#include "engine/library/browsing/location_documents.h"
+
+#include "engine/documents/formats/xml_text.h"
+#include "engine/documents/keywords/constant_texts.h"
+#include "engine/documents/merging/tree_merge.h"
+#include "engine/library/library_names.h"
+#include "engine/library/searches.h"
+#include "engine/runtime/text/text_editing.h"
+
+namespace vorlan
+{
+namespace
+{
+constexpr std::string_view kNamelessFile = "dummy.xml";
+
+void removeAll (CoreNode& section, std::string_view key)
+{
+    while (section.takeChild (key) != nullptr)
+    {
+    }
+}
+
+void setValue (CoreNode& section, std::string_view key, std::string_view text)
+{
+    removeAll (section, key);
+    section.addChild (key).addChild (text);
+}
+
+CoreNode::Owned takeSection (CoreNode& parent, std::string_view key)
+{
+    return parent.removeChild (parent.findChild (key));
+}
+
+CoreNode::Owned programSectionOf (int index, const ProgramEntry& entry, CoreNode& document)
+{
+    auto section = takeSection (document, keyword::program);
+    if (section == nullptr)
+        section = CoreNode::fromText (keyword::program);
+
+    setValue (*section, keyword::sequence, intToText (index));
+    setValue (*section, keyword::originalFileName, entry.originalFileName);
+    removeAll (*section, keyword::originalAlternativeFileName);
+    if (entry.originalAlternativeFileName != texts::none)
+        setValue (*section, keyword::originalAlternativeFileName, entry.originalAlternativeFileName);
+    setValue (*section, keyword::vectorFileName, entry.vectorFileName);
+    setValue (*section, keyword::wasCrypted, intToText (entry.packed));
+    return section;
+}
+
+CoreNode::Owned pluginSectionOf (const ProgramEntry& entry, CoreNode* document)
+{
+    auto section = CoreNode::fromText (keyword::virelPlugin);
+    setValue (*section, keyword::name, entry.name);
+    setValue (*section, keyword::vendor, entry.vendor);
+    setValue (*section, keyword::virelFile, entry.containerPath);
+    for (std::size_t level = 0; level < entry.category.size(); ++level)
+        if (! entry.category[level].isEmpty())
+            setValue (*section, kCategoryKeys[level], entry.category[level]);
+
+    auto* stored = document != nullptr ? document->findChild (keyword::virelPlugin) : nullptr;
+    if (stored != nullptr && stored->hasValue (keyword::virelInception))
+        section->addChild (takeSection (*stored, keyword::virelInception));
+    return section;
+}
+
+void fillProgram (ProgramEntry& entry, const CoreNode& section, const LibrarySettings& settings)
+{
+    entry.originalFileName = section.getTextOr (keyword::originalFileName, kNamelessFile);
+    entry.originalAlternativeFileName = section.getTextOr (keyword::originalAlternativeFileName, texts::none);
+    entry.vectorFileName = section.getTextOr (keyword::vectorFileName, entry.originalFileName);
+    entry.packed = section.getFlag (keyword::wasCrypted);
+    entry.category = categoriesOf (settings, section);
+}
+
+void fillPlugin (ProgramEntry& entry, const CoreNode& section)
+{
+    entry.pluginProgram = true;
+    entry.containerPath = section.getText (keyword::virelFile);
+    entry.category = { section.getText (keyword::name), section.getText (keyword::subcategory1),
+                       section.getText (keyword::subcategory2) };
+}
+
+CoreRef<CoreXml_> patchDocumentOf (const CoreNode& setup)
+{
+    if (! setup.hasValue (keyword::patch))
+        return {};
+
+    auto patch = CoreRef<CoreXml_>::make();
+    patch->resetToElement (keyword::setup);
+    mergeKeywordTree (setup.findChild (keyword::patch), *patch->root());
+    return patch;
+}
+} // namespace
+
+CoreString writeLocationDocument (int index, const ProgramEntry* entry, bool ownSetup,
+                                  const CoreNode* patchRoot)
+{
+    const bool isPlugin = entry != nullptr && entry->pluginProgram;
+    const auto document = entry != nullptr ? entry->document() : nullptr;
+    if (ownSetup && ! isPlugin && document != nullptr && document->hasValue (keyword::setup))
+        return *entry->programText;
+
+    CoreNode root (texts::root);
+    auto& setup = root.addChild (keyword::setup);
+    setup.addChild (keyword::selectedProgram).addChild (CoreNode::fromDouble (index));
+    if (patchRoot != nullptr && ! patchRoot->isValue())
+        mergeKeywordTree (patchRoot, setup.addChild (keyword::patch));
+
+    if (isPlugin)
+        setup.addChild (pluginSectionOf (*entry, document.get()));
+    else if (document != nullptr)
+        setup.addChild (programSectionOf (index, *entry, *document));
+    return writeXmlText (&root);
+}
+
+ImportResult LocationImport::read (std::string_view text)
+{
+    const auto root = readTreeOrNull (text);
+    const auto* setup = root != nullptr ? root->findChild (keyword::setup) : nullptr;
+    if (setup == nullptr)
+        return {};
+    if (setup->getTextOr (keyword::chunkIgnore, texts::none) != texts::none)
+        return { .location = 0, .ignored = true };
+
+    ImportResult result { .patch = patchDocumentOf (*setup) };
+    if (const auto selected = setup->getIntOr (keyword::selectedProgram, -1);
+        ProgramEntryList::isLocation (selected))
+        result.location = selected;
+
+    // Backwards, so that the first section has the last word.
+    const auto sections = setup->children();
+    for (auto section = sections.rbegin(); section != sections.rend(); ++section)
+    {
+        result.lazyFound |= (*section)->isCalled (keyword::programLazy);
+        if (const auto index = importSection (**section); index >= 0)
+            result.location = index;
+    }
+
+    if (result.lazyFound && options.resolveLazy)
+    {
+        const auto file = setup->getText (keyword::originalFileName);
+        if (const auto index = findLocationByFile (locations, file, settings.programSubPath); index >= 0)
+            result.location = index;
+    }
+    return result;
+}
+
+int LocationImport::importSection (const CoreNode& section)
+{
+    const bool isPlugin = section.isCalled (keyword::virelPlugin);
+    if (section.isValue() || ! (isPlugin || section.isCalled (keyword::program)))
+        return -1;
+
+    const auto index = options.forcedIndex >= 0 && ! isPlugin ? options.forcedIndex : locationFor (section);
+    auto* entry = locations.entryAt (index);
+    if (entry == nullptr)
+        return -1;
+
+    // The document doesn't name the container that holds the program's vectors: the location must know it.
+    reader.readIfContainerUnknown (*entry);
+
+    entry->clear();
+    entry->used = true;
+    entry->name = section.getText (keyword::name);
+    entry->vendor = section.getText (keyword::vendor);
+    if (isPlugin)
+        fillPlugin (*entry, section);
+    else
+        fillProgram (*entry, section, settings);
+    entry->setDocument (writeXmlElement (section));
+    return index;
+}
+
+int LocationImport::locationFor (const CoreNode& section) const
+{
+    const auto namesake =
+        options.keepSequence ? -1 : findLocationByName (locations, section.getText (keyword::name), true);
+    return namesake >= 0 ? namesake : section.getIntOr (keyword::sequence, 0);
+}
+} // namespace vorlan

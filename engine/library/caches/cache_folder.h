@@ -1,0 +1,47 @@
+// The folder of the cache files, which may also hold the user's: nothing else writes or deletes in it.
+#pragma once
+
+#include "engine/library/reading/file_finder.h"
+#include "engine/runtime/text/engine_string.h"
+
+namespace vorlan
+{
+// A cache file has its program's base name, so where the folders are the same, that name is the program's.
+// A file is therefore ours only when it is empty or all zeros, or begins as one of its name should.
+//
+// Other instances and processes use the same files: each is renamed into place. What fails is no error.
+class CacheFolder
+{
+public:
+    struct File
+    {
+        std::string path;
+        std::optional<CoreString> text; // nothing while it doesn't exist
+    };
+
+    CacheFolder (CoreString folder, FileFinder& finder);
+
+    // The index's is texts::secondLevelCacheFile.
+    static CoreString journalName();
+
+    // Whether a program of that base name can have a cache file.
+    static bool isUsableBaseName (std::string_view name);
+
+    bool holds (std::string_view name);
+
+    // Nothing when the name is taken by a file that isn't ours.
+    std::optional<File> claim (std::string_view name);
+
+    // The file is what `claim` gave for that name.
+    void replace (std::string_view name, const File& file, std::string_view bytes);
+
+    void remove (std::string_view name);
+    void removeAll();
+
+private:
+    CoreString pathOf (std::string_view name) const { return CoreString::concat (folder, name); }
+
+    const CoreString folder;
+    FileFinder& finder;
+};
+} // namespace vorlan

@@ -1,0 +1,147 @@
+// One small file for each program, from which its location can be filled.
+#include "engine/library/caches/location_caches.h"
+
+#include "engine/documents/keywords/constant_texts.h"
+#include "engine/library/library_names.h"
+#include "engine/runtime/files/paths.h"
+#include "platform/files.h"
+
+namespace vorlan
+{
+namespace
+{
+// The listed name as a read would have completed it.
+CoreString completedName (const CoreString& listed, const CacheRecord& record)
+{
+    const bool isComplete = ! splitPath (listed).extension.empty();
+    return isComplete ? listed : replaceExtension (listed, splitPath (record.originalFileName).extension);
+}
+
+std::string fileBytesOf (const CacheRecord& record, CacheForm form)
+{
+    const auto text = record.toText (form);
+    return form == CacheForm::line ? text
+                                   : std::string (texts::xmlDeclaration).append (texts::generatorLine) + text;
+}
+} // namespace
+
+LocationCaches::LocationCaches (const LibrarySettings& settingsToUse, FileFinder& finderToUse,
+                                CacheFolder& folderToUse, SecondLevelIndex& indexToUse)
+    : settings (settingsToUse), finder (finderToUse), folder (folderToUse), index (indexToUse),
+      form (settings.cacheCsv ? CacheForm::line : CacheForm::document)
+{
+}
+
+bool LocationCaches::readLocationCache (ProgramEntry& entry, const ListedProgram& listed,
+                                        bool bracketCategory)
+{
+    const auto names = namesFor (listed.fileName);
+    auto record = names ? findRecord (*names, listed) : std::nullopt;
+    if (! record)
+        return false;
+
+    keysTaken.insert (names->key);
+    entry.used = entry.cached = true;
+    entry.packed = record->packed.toInt() != 0;
+    entry.originalFileName = completedName (listed.fileName, *record);
+    entry.name = std::move (record->name);
+    entry.description = std::move (record->description);
+    entry.vendor = std::move (record->vendor);
+    entry.category = { bracketCategory ? record->category : groupKey (settings, record->category),
+                       groupKey (settings, record->subcategory1), groupKey (settings, record->subcategory2) };
+    entry.programPath = std::move (record->programPath);
+    entry.containerPath = std::move (record->containerPath);
+    entry.setup = listed.setup;
+    entry.patch = listed.patch;
+    return true;
+}
+
+void LocationCaches::writeLocationCache (const ProgramEntry& entry, Occasion occasion)
+{
+    // A record that names no program could never go out of date.
+    const auto names = namesFor (entry.originalFileName);
+    if (! names || entry.programPath.isEmpty() || entry.programPath == texts::none)
+        return;
+
+    auto record = CacheRecord::of (entry);
+    if (! record.fits (form) || ! keysTaken.insert (names->key).second)
+        return;
+
+    const auto file = folder.claim (names->file);
+    if (! file)
+        return;
+
+    const auto bytes = fileBytesOf (record, form);
+    if (! file->text || *file->text != bytes
+        || (occasion == Occasion::programWasRead && ! isNewerThanProgram (file->path, record)))
+        folder.replace (names->file, *file, bytes);
+    index.put (folder, names->key, std::move (record));
+}
+
+void LocationCaches::dropLocationCache (const ProgramEntry& entry)
+{
+    if (const auto names = namesFor (entry.originalFileName))
+    {
+        folder.remove (names->file);
+        index.remove (names->key);
+        keysTaken.erase (names->key);
+    }
+}
+
+std::optional<LocationCaches::Names> LocationCaches::namesFor (std::string_view programFile) const
+{
+    const auto baseName = splitPath (programFile).name;
+    if (! isCacheEnabled (settings) || ! CacheFolder::isUsableBaseName (baseName))
+        return {};
+
+    const auto extension = CoreString (form == CacheForm::line ? texts::csvExtension : texts::xmlExtension);
+    return Names { CoreString::concat (baseName, extension.toLower()), SecondLevelIndex::keyOf (baseName) };
+}
+
+std::optional<CacheRecord> LocationCaches::findRecord (const Names& names, const ListedProgram& listed)
+{
+    if (! folder.holds (names.file))
+        return {};
+
+    // Only a name that is spelled like a key is found here, as those of the scan's loose programs are. They
+    // are trusted without a look at any date, on purpose: that is what makes a large library boot at once.
+    if (const auto* indexed = index.find (listed.fileName);
+        indexed != nullptr && describes (*indexed, listed))
+        return *indexed;
+
+    const auto file = folder.claim (names.file);
+    auto record = file && file->text ? CacheRecord::fromText (*file->text, form) : std::nullopt;
+    if (! record || ! describes (*record, listed) || ! isNewerThanProgram (file->path, *record))
+        return {};
+
+    // An index that was lost, or overwritten by another instance, fills up again.
+    if (settings.secondLevelCache && listed.fileName == names.key)
+        index.put (folder, names.key, *record);
+    return record;
+}
+
+// Programs in different folders and containers share a cache file when they have one base name.
+bool LocationCaches::describes (const CacheRecord& record, const ListedProgram& listed) const
+{
+    if (normalizePath (record.originalFileName) != normalizePath (completedName (listed.fileName, record)))
+        return false;
+
+    const auto container = setupContainerOf (settings, listed.setup);
+    if (! container)
+        return record.containerPath.isEmpty();
+
+    const auto recorded = normalizePath (record.containerPath);
+    return std::ranges::any_of (
+        dataFoldersOf (settings), [&] (const CoreString& dataFolder)
+        { return normalizePath (CoreString::concat (dataFolder, *container)) == recorded; });
+}
+
+// Also true for a program that is gone, which stays listed.
+bool LocationCaches::isNewerThanProgram (const std::string& cachePath, const CacheRecord& record)
+{
+    const auto program =
+        finder.find (record.containerPath.isEmpty() ? record.programPath : record.containerPath);
+    return platform::fileModificationTime (cachePath)
+           > (program ? platform::fileModificationTime (*program) : std::nullopt);
+}
+} // namespace vorlan

@@ -1,0 +1,97 @@
+// What a ProgramLibrary is made of. Only its own source files include this.
+#pragma once
+
+#include "engine/library/browsing/category_selection.h"
+#include "engine/library/browsing/category_tree.h"
+#include "engine/library/library_names.h"
+#include "engine/library/program_library.h"
+#include "engine/library/reading/program_reader.h"
+
+namespace vorlan
+{
+// The parts that touch files, for the length of one operation: what they learn of the disk goes with them.
+struct FileAccess
+{
+    FileAccess (const LibrarySettings& settings, SecondLevelIndex& index)
+        : cacheFolder (cacheFolderOf (settings), finder), caches (settings, finder, cacheFolder, index),
+          reader (settings, finder, caches)
+    {
+    }
+
+    FileFinder finder;
+    CacheFolder cacheFolder;
+    LocationCaches caches;
+    ProgramReader reader;
+};
+
+// None of them knows of the lock.
+struct ProgramLibrary::Parts
+{
+    explicit Parts (LibrarySettings given) : settings (std::move (given)), index (settings) {}
+
+    const LibrarySettings settings;
+
+    ProgramEntryList locations;
+    CoreString defaultListText = "";
+    int selectedLocation = -1;
+    SecondLevelIndex index;
+
+    CategorySelection selection;
+    CategoryTree tree;
+    CoreRef<SectionDictionary> translations = CoreRef<SectionDictionary>::make();
+
+    template <typename Action>
+    void withFiles (Action&& action)
+    {
+        orOutOfMemory (
+            [&]
+            {
+                FileAccess files (settings, index);
+                action (files);
+            });
+    }
+
+    // The same for what may write cache files. The index follows them once, at the end.
+    template <typename Action>
+    void withPrograms (Action&& action)
+    {
+        withFiles (
+            [&] (FileAccess& files)
+            {
+                action (files);
+                index.saveIfChanged (files.cacheFolder);
+            });
+    }
+
+    // Null unless it is used.
+    ProgramEntry* readEntryAt (int location)
+    {
+        auto* entry = locations.usedEntryAt (location);
+        if (entry != nullptr && entry->cached)
+            withPrograms ([&] (FileAccess& files) { files.reader.readIfDeferred (*entry); });
+        return entry;
+    }
+
+    CoreString textAt (int location, CoreString ProgramEntry::*member,
+                       std::string_view fallback = texts::none)
+    {
+        const auto* entry = locations.usedEntryAt (location);
+        return entry != nullptr ? (entry->*member).view() : fallback;
+    }
+
+    bool flagAt (int location, bool ProgramEntry::*member)
+    {
+        const auto* entry = locations.usedEntryAt (location);
+        return entry != nullptr && entry->*member;
+    }
+
+    void setTextAt (int location, CoreString ProgramEntry::*member, std::string_view text)
+    {
+        if (auto* entry = locations.usedEntryAt (location))
+            entry->*member = text;
+    }
+
+    CoreString textOfList (std::string_view name) const;
+    bool loadList (std::string_view name, int bank, const ListOptions& options, std::string_view text);
+};
+} // namespace vorlan

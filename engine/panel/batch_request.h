@@ -1,0 +1,48 @@
+// What the panel asks of the processor's batch interpreter: named words in its store, then the first step.
+#pragma once
+
+#include "engine/panel/page_table.h"
+#include "engine/panel/variable_handle.h"
+
+#include <vector>
+
+namespace vorlan
+{
+// The steps that more than one part of the panel asks for.
+namespace batch_step
+{
+inline constexpr std::string_view readProgram = "READPROGRAM", delayedChunk = "DELAYEDCHUNK",
+                                  dynamicReload = "DYNAMICRELOAD", end = "END";
+} // namespace batch_step
+
+namespace batch_key
+{
+inline constexpr std::string_view answer = "ACTION", nextStep = "NEXTSTEP", loaded = "LOADED",
+                                  loading = "LOADING", newProgram = "NEWPROGRAM", midiChannel = "MIDICHANNEL";
+} // namespace batch_key
+
+struct BatchAction
+{
+    std::string_view name;
+    CoreString value;
+    VariableAddress address = {}; // with an index, the core routes the value to the slots of that setup item
+};
+
+struct BatchRequest
+{
+    std::vector<BatchAction> actions;
+    std::string_view step;
+    std::string_view answer = page_word::program; // leads from the batch page to the next
+};
+
+// With only the two status texts of a load.
+BatchRequest reloadRequest (std::string_view step, std::string_view answer = page_word::program);
+
+BatchRequest loadRequest (std::int32_t number, std::string_view step = batch_step::readProgram,
+                          std::string_view answer = page_word::program, VariableAddress address = {});
+
+void sendAction (CoreHandle& handle, const BatchAction& action);
+
+// Empties the store and fills it. The batch runs once the panel has come to a batch page.
+void sendBatch (CoreHandle& handle, const BatchRequest& request);
+} // namespace vorlan

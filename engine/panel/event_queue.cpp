@@ -1,0 +1,31 @@
+// The queue of the events that the host's editor sends to the panel.
+#include "engine/panel/event_queue.h"
+
+#include <algorithm>
+
+namespace vorlan
+{
+void PanelEventQueue::push (const PanelEvent& event)
+{
+    const CoreLock::Hold hold (lock);
+    events.push_back (event);
+}
+
+std::optional<PanelEvent> PanelEventQueue::take (PanelEventKind kind, bool all, std::int32_t tag)
+{
+    const auto matches = [=] (const PanelEvent& event)
+    { return event.kind == kind && (tag < 0 || event.tag == tag); };
+
+    const CoreLock::Hold hold (lock);
+    const auto oldest = std::ranges::find_if (events, matches);
+    if (oldest == events.end())
+        return {};
+
+    const auto taken = all ? *std::find_if (events.rbegin(), events.rend(), matches) : *oldest;
+    if (all)
+        std::erase_if (events, matches);
+    else
+        events.erase (oldest);
+    return taken;
+}
+} // namespace vorlan

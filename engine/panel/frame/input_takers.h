@@ -1,0 +1,36 @@
+// Takes the host's events out of the queue, at most one of a kind in a cycle, so that no backlog builds up.
+#pragma once
+
+#include "engine/panel/event_queue.h"
+#include "engine/panel/frame/host_reports.h"
+
+namespace vorlan
+{
+// A host's button sends an event when it goes down and another when it comes up. Of such paired events only
+// every second one acts.
+class InputTakers
+{
+public:
+    InputTakers (PanelEventQueue& eventQueue, HostReports& hostReports)
+        : events (eventQueue), reports (hostReports)
+    {
+    }
+
+    std::optional<PressEvent> takePress();
+    bool takeToggle();
+
+    // The sum of all that are queued.
+    std::int32_t takeIncrements();
+
+    // A host button goes first: it is reported, and the request waits for the next cycle.
+    std::optional<ProgramRequestEvent> takeProgramRequest();
+
+private:
+    bool takeHostButton();
+    void queueFollowUp (ProgramRequestEvent request, std::int32_t tag);
+
+    PanelEventQueue& events;
+    HostReports& reports;
+    bool programToggle = true, bypassToggle = true; // false between the two events of a pair
+};
+} // namespace vorlan

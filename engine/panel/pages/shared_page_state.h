@@ -1,0 +1,35 @@
+// What more than one page, or a page and the frame, must know.
+#pragma once
+
+#include "platform/scheduling.h"
+
+#include <atomic>
+#include <cstdint>
+
+namespace vorlan
+{
+// Under the page lock.
+struct SharedPageState
+{
+    static constexpr int kProgramsPerBank = 100;
+
+    void splitProgramNumber (std::int32_t number)
+    {
+        bank = number / kProgramsPerBank;
+        programInBank = number % kProgramsPerBank;
+    }
+
+    std::int32_t bank = 0, programInBank = 0; // of the current program, from the start of each cycle
+    std::int32_t lastProgram = 0;             // the top of the program page's list
+    std::int32_t lastLoadedProgram = 0;       // the list page's position
+    int selectedControl = 0;                  // the PRM that was pressed; -1 for none
+
+    bool menusPending = true;    // the library's menu has to be built
+    bool slotsPublished = false; // a program page has shown the menus, so a choice from the library's counts
+
+    platform::ThreadPriority batchPriority = platform::ThreadPriority::belowNormal;
+
+    // The boot has succeeded. A selection looks at it without the lock.
+    std::atomic<bool> selectionReady { false };
+};
+} // namespace vorlan

@@ -1,0 +1,41 @@
+// The texts that several parts of the panel show. A page's own labels stand in its table of fields.
+#pragma once
+
+#include <string_view>
+
+// Each follows its number directly.
+namespace vorlan::unit_text
+{
+inline constexpr std::string_view milliseconds = " ms";
+inline constexpr std::string_view seconds = " s";
+inline constexpr std::string_view hertz = " Hz";
+inline constexpr std::string_view times = " times";
+inline constexpr std::string_view decibels = " dB";
+inline constexpr std::string_view degrees = " dg";
+inline constexpr std::string_view percent = " %";
+} // namespace vorlan::unit_text
+
+// Sent with a batch, whose reports begin with them.
+namespace vorlan::status_text
+{
+inline constexpr std::string_view loaded = "LOADED:";
+inline constexpr std::string_view loading = "LOADING:";
+inline constexpr std::string_view saving = "SAVING...";
+inline constexpr std::string_view bankCleared = "BANK CLEARED";
+inline constexpr std::string_view bankSaved = "BANK SAVED:";
+inline constexpr std::string_view hybridLoading = "HYBRID LOADING...";
+inline constexpr std::string_view monoLoading = "MONO LOADING...";
+inline constexpr std::string_view moved = "MOVED:";
+inline constexpr std::string_view deleted = "DELETED:";
+} // namespace vorlan::status_text
+
+namespace vorlan::display_text
+{
+// The page buttons that scroll their group.
+inline constexpr std::string_view earlierButtons = "  <More ";
+inline constexpr std::string_view laterButtons = "  More> ";
+
+inline constexpr std::string_view emptyLocation = "<empty>";
+inline constexpr std::string_view joinedLevel = "JOIN";
+inline constexpr std::string_view undefinedPrm = "UNDEFINED";
+} // namespace vorlan::display_text

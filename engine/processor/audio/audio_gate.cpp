@@ -1,0 +1,30 @@
+// How other threads get at a processor's program.
+#include "engine/processor/audio/audio_gate.h"
+
+namespace vorlan
+{
+AudioGate::AudioGate (int longestFadeWaitMilliseconds) : longestWait (longestFadeWaitMilliseconds)
+{
+    fadeDone.signal();
+}
+
+AudioGate::DryHold::DryHold (AudioGate& gateToHold) : gate (gateToHold)
+{
+    ++gate.holds;
+    gate.waitUntilDry();
+}
+
+void AudioGate::waitUntilDry()
+{
+    if (longestWait > 0)
+        fadeDone.wait (longestWait);
+    markDry();
+}
+
+// A whole load can fall between two long calls, and the next one must not go on as if nothing had happened.
+void AudioGate::markDry()
+{
+    dryMark = true;
+    fadeDone.signal();
+}
+} // namespace vorlan

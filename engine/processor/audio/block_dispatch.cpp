@@ -1,0 +1,107 @@
+// The processing route.
+#include "engine/processor/audio/block_dispatch.h"
+
+#include "engine/processor/programs/unit_set.h"
+#include "engine/program/program_chain.h"
+
+namespace vorlan
+{
+BlockDispatch::BlockDispatch (CoreRef<CorePool> memoryPool, const Parts& processorParts)
+    : pool (std::move (memoryPool)), parts (processorParts)
+{
+    if (parts.sizes.useWorker)
+        worker.emplace (parts.step, parts.gate.workerDone);
+}
+
+int BlockDispatch::longestChunk() const
+{
+    return parts.sizes.dspBlockLength - residue;
+}
+
+int BlockDispatch::dispatchBlocks (const Chunk& chunk)
+{
+    if (parts.switches.silent)
+    {
+        for (auto* side : chunk.output)
+            std::fill_n (side, chunk.count, 0.0);
+        return 0;
+    }
+
+    pulled.pull (parts.program, parts.switches, parts.settings, parts.step.wetFactor());
+    const auto readPosition = blockStart + residue - parts.sizes.baseLatency;
+    append (chunk);
+
+    const auto block = takeBlock (chunk);
+    if (block.length > 0 && ! worker)
+        parts.step.processBlock (block);
+
+    parts.rings.output.read (readPosition, chunk.output, chunk.count);
+    return block.length > 0 && worker ? runBesideWorker (block, chunk.endsCall) : 0;
+}
+
+bool BlockDispatch::hasSideChain (const Chunk& chunk) const
+{
+    return chunk.sideChain[0] != nullptr && ! parts.rings.sideChain.isEmpty();
+}
+
+void BlockDispatch::append (const Chunk& chunk)
+{
+    const auto position = blockStart + residue + parts.switches.lookAheadRoom;
+    parts.rings.input.write (position, chunk.input, chunk.count, pulled.input);
+    if (hasSideChain (chunk))
+        parts.rings.sideChain.write (position, chunk.sideChain, chunk.count, pulled.input);
+    residue += chunk.count;
+}
+
+Block BlockDispatch::takeBlock (const Chunk& chunk)
+{
+    const int grain = parts.sizes.zeroLatency ? 1 : parts.units.granularity.load();
+    const Block block { blockStart, residue / grain * grain, chunk.periods,
+                        pulled,     hasSideChain (chunk),    chunk.fadeActive };
+
+    residue -= block.length;
+    blockStart = parts.rings.input.wrapped (blockStart + block.length);
+    return block;
+}
+
+int BlockDispatch::runBesideWorker (const Block& block, bool mayHandOver)
+{
+    // The audio thread's only wait, and only for its own last block: every pause takes processingLock first.
+    // A render that is faster than real time must not lose that block.
+    parts.gate.workerDone.acquire();
+    if (parts.units.forcedHandOff || (parts.units.workerHandOff && mayHandOver))
+    {
+        worker->handOver (block);
+        return 0;
+    }
+
+    parts.step.processBlock (block);
+    parts.gate.workerDone.release();
+    return block.length;
+}
+
+void BlockDispatch::resetBuffers()
+{
+    for (auto* ring : { &parts.rings.input, &parts.rings.output, &parts.rings.sideChain })
+        ring->clear();
+    parts.units.clear();
+    parts.step.clear();
+
+    pulled = {};
+    blockStart = residue = 0;
+}
+
+void BlockDispatch::updateSideChain()
+{
+    const auto& settings = parts.settings;
+    if (settings.processChannels >= 1)
+        sideChainRequest = settings.processChannels > 3;
+
+    const auto wanted = (sideChainRequest || settings.forceSpeakerQuadro)
+                        && (parts.program.anySideChainFollower() || settings.forceQuadroRunning);
+    if (wanted != sideChainActive)
+        parts.rings.sideChain = wanted ? StereoRing (pool, parts.sizes.workRingLength) : StereoRing();
+
+    sideChainActive = parts.program.header.forceQuadroRunning = wanted;
+}
+} // namespace vorlan

@@ -1,0 +1,77 @@
+// The processing route: it gathers the host's samples into blocks, has them run, and returns the result at a
+// constant delay.
+//
+// The input is written ahead of the blocks by the look-ahead, less the
+// program's own pre-delay, and the output is read the base latency behind them. That is one DSP block, or two
+// with a worker, and a chunk never crosses the end of one: so the output is there whenever it is read.
+#pragma once
+
+#include "engine/processor/audio/block_worker.h"
+#include "engine/processor/configuration/block_sizes.h"
+
+#include <optional>
+
+namespace vorlan
+{
+struct Chunk
+{
+    InputPair input {}, sideChain {}; // the second is null when the host gives none
+    OutputPair output {};
+    int count = 0;
+    TickPeriods periods;
+    bool fadeActive = false;
+    bool endsCall = false; // only then is there anything to gain from the worker
+};
+
+class BlockDispatch
+{
+public:
+    struct Parts
+    {
+        const ProcessorSettings& settings;
+        const BlockSizes& sizes;
+        AudioGate& gate;
+        ProgramChain& program;
+        const ProgramSwitches& switches;
+        UnitSet& units;
+        ProcessingRings& rings;
+        BlockStep& step;
+    };
+
+    // It starts the worker, when there is to be one.
+    BlockDispatch (CoreRef<CorePool>, const Parts&);
+
+    // ---- For the audio thread, while it holds processingLock.
+
+    int longestChunk() const;
+
+    // Returns how many samples of work it has done itself although there is a worker.
+    int dispatchBlocks (const Chunk&);
+
+    const Gains& gains() const { return pulled; }
+
+    // ---- Under a pause.
+
+    // Silences the rings, the units and the delay lines. Blocks begin anew, at the same latency.
+    void resetBuffers();
+
+    // Builds or frees the side chain's ring, as the request, the settings and the program now ask.
+    void updateSideChain();
+
+    // Any thread may read these.
+    std::atomic<bool> sideChainRequest { true }, sideChainActive { false };
+
+private:
+    bool hasSideChain (const Chunk&) const;
+    void append (const Chunk&);
+    Block takeBlock (const Chunk&);
+    int runBesideWorker (const Block&, bool mayHandOver);
+
+    const CoreRef<CorePool> pool;
+    Parts parts;
+    Gains pulled;
+    int blockStart = 0; // a ring position
+    int residue = 0;    // samples that have come in since then
+    std::optional<BlockWorker> worker;
+};
+} // namespace vorlan

@@ -1,0 +1,182 @@
+// The audio thread's way into a processor.
+#include "engine/processor/audio/process_entry.h"
+
+#include "engine/processor/audio/external_compensation.h"
+#include "engine/processor/audio/float_mode.h"
+#include "engine/processor/programs/unit_set.h"
+#include "engine/runtime/numbers/levels.h"
+#include "engine/stages/controls/foreign_numbers.h"
+
+namespace vorlan
+{
+namespace
+{
+constexpr int kChannelsWithSideChain = 4;
+
+// What isn't finite would stay in the meters and the feedback for good.
+template <typename Sample>
+void admit (const Sample* source, double* destination, int count)
+{
+    constexpr auto smallest = std::is_same_v<Sample, double> ? Sample (1e-300) : Sample (0);
+    for (int i = 0; i < count; ++i)
+    {
+        const auto size = std::abs (source[i]);
+        const bool isSound = (size > smallest) & (size <= std::numeric_limits<Sample>::max());
+        destination[i] = isSound ? source[i] : Sample (0);
+    }
+}
+
+template <typename Sample>
+void deliver (InputPair result, int sides, const AudioCall& call, int offset, int count)
+{
+    for (int side = 0; side < sides; ++side)
+    {
+        const auto* source = result[std::size_t (side)];
+        auto* output = call.output<Sample> (side) + offset;
+        if (call.replace)
+            std::transform (source, source + count, output, [] (double sample) { return Sample (sample); });
+        else
+            std::transform (source, source + count, output, output,
+                            [] (double sample, Sample earlier) { return earlier + Sample (sample); });
+    }
+}
+} // namespace
+
+ProcessEntry::ProcessEntry (const CoreRef<CorePool>& pool, const Parts& processorParts)
+    : parts (processorParts), ceiling (dbToGain (parts.settings.protectionDb)),
+      bypassGain (parts.settings.gainBypass), input (pool, parts.sizes.dspBlockLength),
+      sideChain (pool, parts.sizes.dspBlockLength), dry (pool, parts.sizes.dspBlockLength),
+      processed (pool, parts.sizes.dspBlockLength), dryRing (pool, parts.sizes.workRingLength),
+      bypass (parts.sizes.fadeOutLength, parts.sizes.fadeInLength)
+{
+}
+
+void ProcessEntry::process (const AudioCall& call)
+{
+    const ProcessingFloatMode mode;
+    run (call);
+}
+
+[[gnu::noinline]] void ProcessEntry::run (const AudioCall& call)
+{
+    noteCall (call);
+    if (call.frames <= 0)
+        return;
+
+    // In this order: whoever asks for the dry route after wantsDry has been read, waits for the call's end.
+    auto& gate = parts.gate;
+    const auto hasLock = gate.processingLock.tryAcquire();
+    gate.beginCall();
+    const auto wantsDry = gate.wantsDry();
+    if (gate.takeDryMark() || ! hasLock || (wantsDry && bypass.isDry()))
+        bypass.dropToDry();
+
+    const auto samplesLeftToWorker = call.doublePrecision ? runChunks<double> (call, hasLock, wantsDry)
+                                                          : runChunks<float> (call, hasLock, wantsDry);
+    gate.endCall (bypass.isDry());
+    if (hasLock)
+        gate.processingLock.release();
+    pace (samplesLeftToWorker);
+}
+
+void ProcessEntry::noteCall (const AudioCall& call)
+{
+    if (call.tempo != 0 && std::isfinite (call.tempo))
+        parts.status.tempo.store (call.tempo, std::memory_order_relaxed);
+    if (parts.settings.autoHostBuffer && call.frames < parts.sizes.dspBlockLength
+        && call.frames > longestShortCall)
+        longestShortCall = call.frames;
+}
+
+// Returns how many samples went to the program without being worked on in this call.
+template <typename Sample>
+int ProcessEntry::runChunks (const AudioCall& call, bool hasLock, bool wantsDry)
+{
+    int notRun = 0;
+    for (int done = 0, count = 0; done < call.frames; done += count)
+    {
+        const auto programRuns = hasLock && ! (wantsDry && bypass.isDry());
+        count = std::min (call.frames - done,
+                          programRuns ? parts.dispatch.longestChunk() : parts.sizes.dspBlockLength);
+
+        auto chunk = takeInput<Sample> (call, done, count);
+        dryRing.write (dryPosition, chunk.input, count);
+
+        if (programRuns)
+        {
+            chunk.periods = parts.programRate.periodsFor (call.hostWord);
+            notRun += count - runProgram (chunk, wantsDry);
+            deliver<Sample> (asInput (chunk.output), 2, call, done, count);
+        }
+        else
+        {
+            parts.load.forget();
+            deliver<Sample> (readDry (count), call.channels > 1 ? 2 : 1, call, done, count);
+        }
+        dryPosition = dryRing.wrapped (dryPosition + count);
+    }
+    return notRun;
+}
+
+template <typename Sample>
+Chunk ProcessEntry::takeInput (const AudioCall& call, int offset, int count)
+{
+    const auto take = [&] (int channel, double* destination) -> const double*
+    {
+        admit (call.input<Sample> (channel) + offset, destination, count);
+        return destination;
+    };
+
+    Chunk chunk;
+    chunk.input[0] = take (0, input.pair()[0]);
+    chunk.input[1] = call.channels > 1 ? take (1, input.pair()[1]) : chunk.input[0];
+    if (call.channels >= kChannelsWithSideChain && parts.dispatch.sideChainActive)
+        chunk.sideChain = { take (2, sideChain.pair()[0]), take (3, sideChain.pair()[1]) };
+
+    chunk.output = processed.pair();
+    chunk.count = count;
+    chunk.endsCall = offset + count == call.frames;
+    return chunk;
+}
+
+int ProcessEntry::runProgram (Chunk chunk, bool wantsDry)
+{
+    chunk.fadeActive = wantsDry || ! bypass.isWet();
+    const auto samplesRun = parts.dispatch.dispatchBlocks (chunk);
+    parts.clock.noteAudio();
+    if (! parts.switches.silent)
+        parts.status.processedSincePoll.store (true, std::memory_order_relaxed);
+
+    // While any of the dry signal is heard, its level must not jump.
+    if (bypass.isWet())
+        dryGain = parts.dispatch.gains().dry();
+
+    if (wantsDry)
+        bypass.fall (readDry (chunk.count), chunk.output, chunk.count);
+    else if (! bypass.isWet())
+        bypass.rise (readDry (chunk.count), chunk.output, chunk.count,
+                     parts.sizes.dryDelay() + parts.compensation.externalDelay());
+    return samplesRun;
+}
+
+InputPair ProcessEntry::readDry (int count)
+{
+    dryRing.read (dryPosition - parts.sizes.dryDelay(), dry.pair(), count);
+
+    const auto gain = dryGain * bypassGain;
+    for (auto* side : dry.pair())
+        for (int i = 0; i < count; ++i)
+            side[i] = limited (side[i] * gain, ceiling);
+    return asInput (dry.pair());
+}
+
+// Stays in the call for as long as the worker will need, so that the host sees the true load.
+void ProcessEntry::pace (int samples) const
+{
+    if (samples <= 0 || ! parts.units.workerHandOff || parts.switches.pacingOff)
+        return;
+
+    if (const auto milliseconds = parts.load.block.secondsPerSample() * 1000 * samples; milliseconds >= 1)
+        platform::sleepMilliseconds (saturatedInteger (milliseconds));
+}
+} // namespace vorlan

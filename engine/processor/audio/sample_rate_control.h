@@ -1,0 +1,53 @@
+// The ways in which a processor learns of a new sample rate.
+#pragma once
+
+#include "engine/processor/audio/audio_gate.h"
+#include "engine/processor/audio/program_rate.h"
+#include "engine/processor/processor_status.h"
+
+namespace vorlan
+{
+class ProgramChain;
+struct AdoptedProgram;
+
+// All calls but checkRateConversion take their locks themselves, and only when the rate does change. They
+// ignore a rate outside 1 to 1,000,000 Hz.
+class SampleRateControl
+{
+public:
+    SampleRateControl (const ProcessorSettings&, ProcessorStatus&, AudioGate&, ProgramChain&,
+                       const AdoptedProgram&, ProgramRate&);
+
+    // The host's rate, which comes again and again. While booting or in standby it is only kept as requested.
+    // True when the caller is to load the program's variant for it now (DYNAMICRATECONVERSIONTYPE 1).
+    bool updateSampleRate (std::int32_t rate);
+
+    // For the boot: takes over the rate that was requested meanwhile.
+    void applyRequestedRate();
+
+    // In any state. True when the rate has changed.
+    bool forceRate (std::int32_t rate);
+    bool forceProgramsRate();
+
+    // forceRate, and with DYNAMICRATECONVERSIONTYPE 2 to 4 a request for the variant even at an unchanged
+    // rate.
+    void setHostRate (std::int32_t rate);
+
+    // The processor's rate alone: programs are still loaded at the rate that they were told before.
+    void setRateWord (std::int32_t rate);
+
+    // Sets rateConversionRequest: whether the program should be loaded again for the present rate. No lock.
+    void checkRateConversion();
+
+private:
+    bool hasVariantFor (std::int32_t rate) const;
+    void takeRate (std::int32_t rate);
+
+    const ProcessorSettings& settings;
+    ProcessorStatus& status;
+    AudioGate& gate;
+    ProgramChain& program;
+    const AdoptedProgram& adopted;
+    ProgramRate& programRate;
+};
+} // namespace vorlan

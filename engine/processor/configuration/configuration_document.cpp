@@ -1,0 +1,94 @@
+// Finding and reading the configuration document.
+#include "engine/processor/configuration/configuration_document.h"
+
+#include "engine/documents/keywords/constant_texts.h"
+#include "engine/documents/keywords/keywords.h"
+#include "engine/runtime/files/folders.h"
+#include "engine/runtime/files/paths.h"
+
+namespace vorlan
+{
+namespace
+{
+// Without a tree when it can't be read.
+std::unique_ptr<CoreXml_> readDocument (std::string_view textOrPath, bool fromFile)
+{
+    auto document = std::make_unique<CoreXml_> (true);
+    try
+    {
+        document->load (textOrPath, fromFile, true);
+    }
+    catch (const CoreAnsx&)
+    {
+        document->freeTree();
+    }
+    return document;
+}
+
+CoreNode* masterOf (const CoreXml_& document)
+{
+    return document.root() != nullptr ? document.root()->findChild (keyword::master) : nullptr;
+}
+
+// Up to the separator that many from the end, or whole when there are fewer.
+CoreString parentAt (std::string_view folder, int level)
+{
+    const auto path = forwardSlashes (folder);
+    for (auto end = path.view().size(); end-- > 0 && level > 0;)
+        if (path.view()[end] == '/' && --level == 0)
+            return path.view().substr (0, end);
+    return path;
+}
+} // namespace
+
+ConfigurationDocument::ConfigurationDocument (const ProcessorArguments& arguments)
+    : moduleFolder (arguments.moduleFolder),
+      fileName (arguments.configFileName == texts::none
+                    ? CoreString (texts::defaultConfigurationFile)
+                    : replaceExtension (arguments.configFileName, texts::xmlExtension)),
+      path (CoreString::concat (moduleFolder, fileName)), cameFromFile (arguments.configText == texts::none),
+      document (readDocument (cameFromFile ? path : arguments.configText, cameFromFile))
+{
+    if (master() == nullptr)
+        return;
+
+    configRead = true;
+    mergeInstallerOverlay();
+    followRedirect();
+}
+
+CoreNode* ConfigurationDocument::master() const
+{
+    return masterOf (*document);
+}
+
+void ConfigurationDocument::mergeInstallerOverlay()
+{
+    overlayPath = insertBeforeExtension (path, texts::installerSuffix);
+    installerOverlayUsed = fileExists ("", overlayPath);
+    if (installerOverlayUsed)
+        document->takeGroupEntries (*readDocument (overlayPath, true));
+}
+
+void ConfigurationDocument::followRedirect()
+{
+    const auto& section = *master();
+    if (! section.hasValue (keyword::redirect) && ! section.hasValue (keyword::redirectParentLevel))
+        return;
+
+    const auto level = section.getIntOr (keyword::redirectParentLevel, 0);
+    const auto targetPath = section.getTextOr (
+        keyword::redirect, replaceExtension (parentAt (moduleFolder, level), texts::xmlExtension));
+
+    auto target = readDocument (targetPath, true);
+    configRead = masterOf (*target) != nullptr;
+    if (! configRead)
+        return;
+
+    document = std::move (target);
+    cameFromFile = true;
+    path = targetPath;
+    fileName = vorlan::fileName (path, true);
+    moduleFolder = fileFolder (path);
+}
+} // namespace vorlan

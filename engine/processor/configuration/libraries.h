@@ -1,0 +1,22 @@
+// A processor's catalogues of programs and presets, and the file systems that its programs are read through.
+#pragma once
+
+#include "engine/library/program_library.h"
+#include "engine/processor/configuration/configuration.h"
+
+namespace vorlan
+{
+// The handles never change, and each object has its own lock.
+struct Libraries
+{
+    // The program library is still empty afterwards: the boot fills it. The presets are read here.
+    Libraries (const Configuration&, bool cacheOff);
+
+    CoreRef<SectionDictionary> dictionary;
+    CoreRef<ProgramLibrary> programs;
+    CoreRef<CoreFsys> fileSystem, initFileSystem;
+
+    CoreRef<ProgramLibrary> presets; // empty without presets
+    std::int32_t presetCount = 0;    // of the locations that hold them
+};
+} // namespace vorlan

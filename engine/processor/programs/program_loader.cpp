@@ -1,0 +1,151 @@
+// Loads the program of a library location into the processor.
+#include "engine/processor/programs/program_loader.h"
+
+#include "engine/documents/keywords/keywords.h"
+#include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/text/text_editing.h"
+
+namespace vorlan
+{
+namespace
+{
+// Such a program at location 0 is loaded like any other, patches and all.
+bool isUniversalInit (std::string_view text)
+{
+    const auto root = readTreeOrNull (text);
+    const auto* program = root != nullptr ? root->findChild (keyword::program) : nullptr;
+    return program != nullptr && program->getBool (keyword::universalInit);
+}
+} // namespace
+
+ProgramLoader::ProgramLoader (const Parts& processorParts)
+    : files (processorParts.configuration, processorParts.libraries), parts (processorParts),
+      library (*parts.libraries.programs)
+{
+}
+
+void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
+{
+    loads.requestedLocation = location;
+    if (! (parts.configuration.settings.skipDuplicates && isPlaying (location)))
+        loadProgramLocked (location, options);
+
+    parts.status.currentLocation = location;
+    parts.status.programChanged = true;
+    if (parts.gate.softwareBypass)
+        parts.gate.setStandbyReported (true);
+    loads.pendingCopy = loads.pendingValue.load();
+}
+
+bool ProgramLoader::isPlaying (std::int32_t location)
+{
+    const AudioGate::ProgramHold hold (parts.gate);
+    return ! loads.requestedProgramMissing && parts.program.header.name == library.locationName (location);
+}
+
+bool ProgramLoader::loadProgramLocked (std::int32_t location, SelectOptions options)
+{
+    const AudioGate::DryPause pause (parts.gate);
+
+    const bool isPlugin = location != 0 && library.isPluginProgram (location);
+    loads.hostedSetupChanged = loads.pluginProgram.exchange (isPlugin) || isPlugin;
+
+    const bool found = loadProgram (location, options);
+    const bool loaded = found || (location != 0 && loadProgram (0, {}));
+    loads.requestedProgramMissing = ! found;
+
+    // Before the lock goes: a chunk taken next would store this program in the last one's location.
+    parts.status.currentLocation = location;
+
+    if (! options.keepStandby && parts.gate.softwareBypass)
+        parts.gate.setStandbyFlag (true);
+    parts.hostControls.bindHostParameters();
+    loads.programReady = loaded;
+    return loaded;
+}
+
+bool ProgramLoader::loadProgram (std::int32_t location, SelectOptions options)
+{
+    engineLog ({ "ldpsm starts: ", intToText (location) }, 0, 2);
+    auto& fileSystem = *parts.libraries.fileSystem;
+    parts.adoption.release();
+    parts.status.loadRate = parts.status.sampleRate.load();
+    fileSystem.clear();
+
+    bool loaded = false;
+    try
+    {
+        parts.messageLines.addLine (texts::loading);
+        loaded = readProgram (location, options);
+    }
+    catch (const std::exception& error)
+    {
+        engineLogError ({ "location ", std::to_string (location), " can't be loaded: ", error.what() }, 1);
+    }
+
+    // This is what frees the vector files, so it follows a failure too.
+    fileSystem.closeStreamsOfType (texts::wavExtension);
+    parts.libraries.initFileSystem->closeStreamsOfType (texts::wavExtension);
+
+    loaded = loaded && parts.adoption.adopt();
+    parts.configuration.pool->logStatistics();
+    engineLog ("ldpsm ends", 0, 2);
+    loads.loadFinished = true;
+    if (! loaded)
+        loads.shortLoad = true;
+    return loaded;
+}
+
+bool ProgramLoader::readProgram (std::int32_t location, SelectOptions options)
+{
+    if (location != 0)
+    {
+        currentProgramName = library.locationName (location);
+        loads.locationLoaded = true;
+        if (! library.isLocationUsed (location) || loads.pluginProgram)
+            return false;
+    }
+    else if (! isUniversalInit (library.loadLocation (0)))
+    {
+        return readInit ({ .keepParameters = options.load.keepParameters });
+    }
+
+    loads.filesLoaded = true;
+    const auto text = files.open (location, parts.status.sampleRate, options.tolerateMissing);
+    engineLog ("loader starts", 0, 5);
+    return readDocument (text, parts.libraries.fileSystem, options.load);
+}
+
+bool ProgramLoader::readInit (LoadOptions options)
+{
+    const auto text = files.openInit();
+    engineLog ("loader starts", 1, 5);
+    return readDocument (text, parts.libraries.initFileSystem, options);
+}
+
+bool ProgramLoader::readDocument (std::string_view text, const CoreRef<CoreFsys>& fileSystem, LoadOptions options)
+{
+    const auto* root = programDocument.parse (text);
+    if (engineLogWants (7))
+        engineLog (programDocument.toText (false, false), 0, 7);
+
+    parts.program.setFileSystem (fileSystem);
+    return root != nullptr && parts.program.load (*root, options);
+}
+
+void ProgramLoader::keepListedLocations()
+{
+    const AudioGate::ProgramHold hold (parts.gate);
+    listedLocations = ProgramLibrary::constructCopy (library);
+}
+
+void ProgramLoader::restoreListedLocation()
+{
+    const AudioGate::ProgramHold hold (parts.gate);
+    const std::int32_t location = parts.status.currentLocation;
+
+    // A location that was filled after the boot has nothing to go back to.
+    if (listedLocations.isSet() && listedLocations->isLocationUsed (location))
+        library.copyLocationFrom (location, location, *listedLocations);
+}
+} // namespace vorlan

@@ -1,0 +1,91 @@
+// A processor's variables that are 32-bit lengths, times and rates.
+#include "engine/processor/properties/places.h"
+
+namespace vorlan::properties
+{
+namespace
+{
+// The longest kernel that plays.
+std::int32_t tailLength (CorePrcs& p)
+{
+    if (p.gate.isStandby())
+        return 0;
+
+    const AudioGate::ProgramHold hold (p.gate);
+    std::int32_t longest = 0;
+    for (int unit = 0; unit < p.units.unitCount; ++unit)
+        longest = std::max (longest, p.program.element (unit).lengths.length[1]);
+    return longest;
+}
+
+void setProgramRate (CorePrcs& p, std::int32_t microseconds)
+{
+    const AudioGate::Pause pause (p.gate);
+    p.programRate.explicitProgramRate = microseconds;
+    p.programRate.selectProgramRate (microseconds);
+}
+
+constexpr LongProperty table[] = {
+    // The program
+    { LongId::programSampleRate, afterBoot | held, [] (CorePrcs& p) { return p.program.programRate(); } },
+    { LongId::programLookAhead, afterBoot | edit, header<&Header::lookAhead>,
+      [] (CorePrcs& p, std::int32_t time)
+      {
+          p.program.header.lookAhead = time;
+          p.switches.adoptLookAhead (p.program);
+      } },
+    { LongId::programRate, afterBoot, [] (CorePrcs& p) { return p.programRate.programRateSetting.load(); },
+      [] (CorePrcs& p, std::int32_t time) { setProgramRate (p, time); } },
+    { LongId::firstVectorRate, afterBoot, adopted<&AdoptedProgram::firstVectorRate> },
+    { LongId::secondVectorRate, afterBoot, adopted<&AdoptedProgram::programSampleRate> },
+    { LongId::tailLength, afterBoot, [] (CorePrcs& p) { return tailLength (p); } },
+    { LongId::elementTimedLength, held | indexed,
+      [] (CorePrcs& p, At i) { return p.program.element (i.first).lengths.length[0]; } },
+    { LongId::evfMinAttack, edit | eachEvf, evfSetting<&EvfSettings::minAttack>, writable },
+    { LongId::evfMaxAttack, edit | eachEvf, evfSetting<&EvfSettings::maxAttack>, writable },
+    { LongId::evfMinRelease, edit | eachEvf, evfSetting<&EvfSettings::minRelease>, writable },
+    { LongId::evfMaxRelease, edit | eachEvf, evfSetting<&EvfSettings::maxRelease>, writable },
+    { LongId::envTime, held | eachEnvSegment,
+      [] (CorePrcs& p, At i) { return env (p, i).settings().stageLengths[std::size_t (i.second)]; },
+      [] (CorePrcs& p, std::int32_t samples, At i)
+      { env (p, i).edits().stageLengths[std::size_t (i.second)] = samples; } },
+    { LongId::wheelParameter, afterBoot, writeOnly,
+      [] (CorePrcs& p, std::int32_t index) { p.kept.wheelParameter = index; } },
+
+    // The audio thread may call these. The rack's two figures have no row: nothing here would read them.
+    { LongId::latency, [] (CorePrcs& p) { return p.compensation.reportedLatency(); } },
+    { LongId::advanceModulation, writeOnly,
+      [] (CorePrcs& p, std::int32_t samples) { p.clock.advanceModulation (samples); } },
+
+    // Settings
+    { LongId::rateConversion, afterBoot | held, setting<&Settings::rateConversion>,
+      [] (CorePrcs& p, std::int32_t mode)
+      {
+          if (mode >= 0)
+              p.settings.rateConversion = mode;
+          p.program.rateConversion = p.settings.rateConversion;
+      } },
+    { LongId::configuredProgramRate, setting<&Settings::programRate>,
+      [] (CorePrcs& p, std::int32_t time)
+      {
+          if (p.settings.programRate.exchange (time) == time)
+              return;
+          p.programRate.programRateFromProgram = true;
+          setProgramRate (p, time);
+      } },
+    { LongId::lengthLimit, below (2),
+      [] (CorePrcs& p, At i) -> auto& { return i.first == 0 ? p.settings.lTimed : p.settings.lFreqd; }, writable },
+    { LongId::dspBlockLength, [] (CorePrcs& p) { return p.configuration.sizes.dspBlockLength; } },
+    { LongId::configuredDspBlockLength, setting<&Settings::dspBuffer>, writable },
+    { LongId::forceOffset, setting<&Settings::forceOffset>, writable },
+    { LongId::guiRate, setting<&Settings::guiRate>, writable },
+    { LongId::guiFeedbackRate, setting<&Settings::guiFeedbackRate> },
+    { LongId::guiFeedbackQuantizedRate, setting<&Settings::guiFeedbackQuantizedRate> },
+};
+} // namespace
+
+std::span<const LongProperty> tableOf (LongId)
+{
+    return table;
+}
+} // namespace vorlan::properties

@@ -1,0 +1,193 @@
+// Saves the playing program.
+#include "engine/processor/state/program_store.h"
+
+#include "engine/runtime/files/folders.h"
+#include "engine/runtime/files/paths.h"
+#include "engine/runtime/files/text_files.h"
+#include "engine/runtime/log/engine_log.h"
+#include "engine/storage/extraction.h"
+#include "platform/files.h"
+
+namespace vorlan
+{
+namespace
+{
+constexpr int kVersionNumbers = 100;
+
+bool namesFile (const CoreString& name)
+{
+    return ! name.isEmpty() && name != texts::none;
+}
+
+// A container may know an item with its folder or without. Writing the other form would leave both in it.
+CoreString storedNameOf (const CoreFsys& container, const CoreString& name)
+{
+    auto stored = name;
+    for (int index = container.itemCount(); index-- > 0;)
+    {
+        const auto item = container.itemName (index);
+        if (normalizePath (item) == normalizePath (name))
+            return item;
+        if (normalizePath (fileName (item)) == normalizePath (fileName (name)))
+            stored = item;
+    }
+    return stored;
+}
+} // namespace
+
+CoreString ProgramStore::programText()
+{
+    SaveOptions options { .elementIndex = parts.adopted.pexoraElement,
+                          .elementName = parts.adopted.pexoraElementName,
+                          .elementGroup = parts.adopted.pexoraGroup };
+    if (parts.programRate.programRateFromProgram)
+        options.programRate = parts.programRate.explicitProgramRate;
+
+    parts.program.saveTo (parts.loader.programDocument, options);
+    return parts.loader.programDocument.toText (false, false);
+}
+
+void ProgramStore::storeInLibrary()
+{
+    parts.library.storeProgramTree (parts.status.currentLocation, programText());
+}
+
+bool ProgramStore::storeProgram()
+{
+    const std::int32_t location = parts.status.currentLocation;
+    if (parts.configuration.paths.isContainer || parts.library.hasContainerPath (location))
+        return false;
+
+    const auto bareName = parts.library.locationProgramFile (location, true).name;
+    const auto name = parts.library.locationProgramFile (location).name;
+    const auto write =
+        parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer : &ProgramStore::writeLooseFile;
+    if (namesFile (bareName) && staysInFolder (bareName) && (this->*write) (name, programText()))
+        return true;
+
+    engineLogError ({ "the program can't be saved as ", name }, 1);
+    return false;
+}
+
+// A file that is JSON stays so.
+bool ProgramStore::writeLooseFile (const CoreString& name, const CoreString& text) const
+{
+    const auto path = CoreString::concat (parts.loader.files.baseFolder(), name);
+    const bool isJson = readFileText (path).view().starts_with ('{');
+
+    CoreXml_ document;
+    document.parse (text);
+    platform::createFolders (path);
+    return document.saveFile (path, true, false, isJson);
+}
+
+// The other items of the file survive; when they can't be read, so does the file.
+bool ProgramStore::writeContainer (const CoreString& name, const CoreString& text) const
+{
+    const auto& folder = parts.loader.files.baseFolder();
+    const auto file = replaceExtension (name, texts::programExtension);
+    const auto path = CoreString::concat (folder, file);
+
+    CoreFsys container (parts.configuration.pool, folder);
+    if (fileExists (folder, file) && ! container.load (path))
+        return false;
+
+    platform::createFolders (path);
+    return container.setItemData (storedNameOf (container, replaceExtension (name, texts::xmlExtension)), text)
+           && container.save (path);
+}
+
+bool ProgramStore::setProgramFileName (std::string_view name)
+{
+    const auto ownFile = parts.library.locationProgramFile (parts.status.currentLocation).name;
+    if (normalizePath (fileFor (name)) != normalizePath (ownFile) && ! acceptsNewName (name))
+        return false;
+
+    rename (name);
+    return true;
+}
+
+bool ProgramStore::saveProgramAs (std::string_view name)
+{
+    const std::int32_t original = parts.status.currentLocation;
+    const auto version = nextFreeLocation();
+    if (version <= 0 || ! acceptsNewName (name))
+        return false;
+
+    parts.library.copyLocation (original, version);
+    parts.library.reloadLocation (original);
+    parts.loader.loads.requestedLocation = parts.status.currentLocation = version;
+
+    rename (name);
+    storeInLibrary();
+    storeProgram();
+    return true;
+}
+
+CoreString ProgramStore::suggestProgramFileName()
+{
+    auto file = parts.library.locationProgramFile (parts.status.currentLocation, true).name;
+    if (! namesFile (file))
+        return "";
+
+    for (int round = 0; round < kVersionNumbers; ++round)
+    {
+        file = nextNumberedPath (file);
+        if (! isTaken (fileFor (file)))
+            break;
+    }
+    return replaceExtension (file, "");
+}
+
+// What the current location's file would be called, with the program folder in front.
+CoreString ProgramStore::fileFor (std::string_view name)
+{
+    const bool packed = parts.library.isLocationPacked (parts.status.currentLocation);
+    return CoreString::concat (parts.configuration.settings.programSubPath,
+                               replaceExtension (name, packed ? texts::programExtension : texts::xmlExtension));
+}
+
+bool ProgramStore::isTaken (const CoreString& file) const
+{
+    CoreString folder;
+    return findFolderOf (parts.configuration.settings.dataPath, parts.configuration.paths.dataFolders, file,
+                         folder);
+}
+
+bool ProgramStore::acceptsNewName (std::string_view name)
+{
+    if (! staysInFolder (name))
+        engineLogError ({ "no program can be called \"", name, "\"" }, 1);
+    else if (const auto file = fileFor (name); isTaken (file))
+        engineLogError ({ "there is a program called ", file, " already" }, 1);
+    else
+        return true;
+    return false;
+}
+
+// A packed program must name its vectors from now on: they no longer go by its own name.
+void ProgramStore::rename (std::string_view name)
+{
+    const std::int32_t location = parts.status.currentLocation;
+    parts.library.setLocationFile (location, name);
+    if (! parts.library.isLocationPacked (location))
+        return;
+
+    parts.program.nameChanged = false;
+    parts.program.header.vectorFileName = parts.library.locationVectorFile (location, true);
+}
+
+// From the current one on, and round to location 0. -1 when there is none.
+int ProgramStore::nextFreeLocation()
+{
+    const std::int32_t current = parts.status.currentLocation;
+    if (current < 0 || current >= ProgramLibrary::kMostLocations)
+        return -1;
+
+    const auto count = std::max (parts.library.locationCount(), current + 1);
+    for (int step = 0; step < count; ++step)
+        if (const auto location = (current + step) % count; ! parts.library.isLocationUsed (location))
+            return location;
+    return -1;
+}
+} // namespace vorlan

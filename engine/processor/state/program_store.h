@@ -1,0 +1,55 @@
+// Saves the playing program: as a text, into its library location, into its file, and as a new version.
+#pragma once
+
+#include "engine/processor/programs/program_loader.h"
+
+namespace vorlan
+{
+// Under programLock. File names are bare: without the program folder, and without an extension.
+class ProgramStore
+{
+public:
+    struct Parts
+    {
+        const Configuration& configuration;
+        ProcessorStatus& status;
+        ProgramLibrary& library;
+        ProgramChain& program;
+        const AdoptedProgram& adopted;
+        const ProgramRate& programRate;
+        ProgramLoader& loader;
+    };
+
+    explicit ProgramStore (const Parts& processorParts) : parts (processorParts) {}
+
+    // The document that it was loaded from, with all edits.
+    CoreString programText();
+
+    // Into the current location, where the next load of it finds it.
+    void storeInLibrary();
+
+    // Into the current location's file. A program of a ".V2S" is never written; other failures are logged.
+    bool storeProgram();
+
+    // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.
+    bool setProgramFileName (std::string_view name);
+
+    // Into the next free location, which becomes the current one.
+    bool saveProgramAs (std::string_view name);
+
+    // "Warm_01" for Warm.xml, or the first name after that which no file has. Empty without a file name.
+    CoreString suggestProgramFileName();
+
+private:
+    bool writeLooseFile (const CoreString& name, const CoreString& text) const;
+    bool writeContainer (const CoreString& name, const CoreString& text) const;
+
+    CoreString fileFor (std::string_view name);
+    bool isTaken (const CoreString& file) const;
+    bool acceptsNewName (std::string_view name);
+    void rename (std::string_view name);
+    int nextFreeLocation();
+
+    Parts parts;
+};
+} // namespace vorlan

@@ -1,0 +1,74 @@
+// A processor's state as a host keeps it. There are three forms:
+//
+//   the program    SETUP { SELECTEDPROGRAM, PATCH, PROGRAM { ... } }
+//   lazy           SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 .. MIX10, FORCERATE }, PATCH }
+//   "NOCHUNK"      nothing to recall; set, it does the reload that a setup list has asked for
+#pragma once
+
+#include "engine/processor/programs/boot_sequence.h"
+#include "engine/processor/state/program_store.h"
+#include "engine/processor/state/setup_lists.h"
+
+namespace vorlan
+{
+// The calls take their locks themselves. The chunk lock comes before bootLock.
+class StateChunk
+{
+public:
+    static constexpr std::size_t kLargestChunk = 4 << 20;
+
+    struct Parts
+    {
+        ProcessorSettings& settings;
+        ProcessorStatus& status;
+        AudioGate& gate;
+        ProgramLibrary& library;
+        const ProgramChain& program;
+        SampleRateControl& sampleRates;
+        BlockDispatch& dispatch;
+        ProgramLoader& loader;
+        BootSequence& boot;
+        ProgramStore& store;
+        SetupLists& setupLists;
+    };
+
+    explicit StateChunk (const Parts& processorParts) : parts (processorParts) {}
+
+    // It leaves the audio alone.
+    CoreString getChunk (bool lazy);
+
+    // One that is too large, unreadable or without SETUP changes nothing. Any other completes a pending boot.
+    void setChunk (std::string_view bytes, bool delayed);
+
+    // Each sets its chunk once: the one that was delayed, and the last that was taken.
+    void applyDelayedChunk() { setChunk (delayedChunk.take(), false); }
+    void applyLastChunk() { setChunk (lastChunk.take(), false); }
+
+    // Loads the current location's variant for the rate in force, with the parameters as they are.
+    void reloadForRate();
+
+    // When such a reload is pending, leaves it to the next chunk that is set, in place of that chunk.
+    void takeRateSnapshot();
+
+    // Any thread reads and writes these.
+    std::atomic<bool> inProgress { false };
+    std::atomic<bool> rateReloadPending { false };
+    std::atomic<bool> recordsSelection { true }; // a lazy chunk names its location
+    std::atomic<std::int32_t> chunkMode { 3 };   // with 4 and 6 its file too
+
+private:
+    CoreString lazyChunk();
+    CoreNode::Owned lazyValues() const;
+    CoreString programChunk();
+
+    void apply (CoreString text);
+    void reloadAfterSetupList();
+    ImportResult import (std::string_view text);
+    void recallLazy (std::string_view text, std::int32_t location);
+    void recallProgram (std::int32_t location);
+
+    Parts parts;
+    CoreLock chunkLock;
+    Guarded<CoreString> lastChunk, delayedChunk, rateSnapshot;
+};
+} // namespace vorlan

@@ -1,0 +1,56 @@
+// One impulse element of a program: its tree of vector nodes, and its lengths.
+#pragma once
+
+#include "engine/convolution/player/convolution_player.h"
+
+namespace vorlan
+{
+class VectorNode;
+
+// In samples from the start of the pre-delay. There are two sets: time-domain algorithms play the first,
+// frequency-domain algorithms the second.
+struct ElementLengths
+{
+    using Pair = std::array<int, 2>;
+
+    // The greatest length that a limit allows.
+    static int roomFor (int longestKernel, int preDelay);
+
+    // From what a program asks for, where a negative length stands for that of the longest input.
+    static ElementLengths derive (Pair requested, Pair fadeOuts, int longestInput, int preDelay,
+                                  int longestKernel);
+
+    // Shortens the fade-outs that no longer fit.
+    void request (Pair);
+
+    int longestFadeOut (int set) const
+    {
+        return length[std::size_t (set)] - std::max (preDelay, fadeInLength);
+    }
+
+    Pair requested {};
+    Pair length {}; // a multiple of 4, from 4 to the greatest
+    Pair fadeOutLength {};
+    int greatest = 0; // what every node of the tree has room for; it stays until the next load
+    int preDelay = 0, fadeInLength = 0;
+};
+
+struct Element
+{
+    // What a player's call names as its kernels. The second pair is there only in H1 of a program with
+    // SMOOTH.
+    InputPair kernels (int bufferSet = 0) const;
+
+    // All but the block length and the size hint, which are the processor's.
+    UnitSizes unitSizes() const;
+
+    bool active = false; // loaded; else it has no node, and its lengths are 0
+    CoreRef<VectorNode> node;
+    ElementLengths lengths;
+    int variant = 0; // the length set that is playing
+    int syncBegin = -1, syncEnd = -1;
+
+    bool forceOt2 = false;
+    bool lengthsEdited = false; // a save writes FORCEOT2 and the lengths
+};
+} // namespace vorlan

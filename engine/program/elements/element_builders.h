@@ -1,0 +1,17 @@
+// Builds a program's elements from their sections and files.
+#pragma once
+
+#include "engine/program/elements/impulse_elements.h"
+#include "engine/program/elements/memory_budget.h"
+#include "engine/program/elements/vector_tree.h"
+
+namespace vorlan
+{
+// Both throw WrongShape and OutOfMemory, and, once it is logged, the CoreAnsx of a file that can't be read.
+
+RawElements buildRawElements (const Section& program, const ReadingContext&, MemoryBudget&);
+
+// The elements get their inputs and lengths; they are not mixed yet. The stretched one needs more memory.
+void buildImpulseElements (const Section& program, const ReadingContext&, int stretchedIndex, MemoryBudget&,
+                           ImpulseElements&);
+} // namespace vorlan

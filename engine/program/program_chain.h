@@ -1,0 +1,186 @@
+// One program: what a document and its audio files become. docs/programs.md describes the document.
+#pragma once
+
+#include "engine/program/elements/impulse_elements.h"
+#include "engine/program/elements/raw_elements.h"
+#include "engine/program/kernel_timer.h"
+#include "engine/program/program_components.h"
+#include "engine/program/trims.h"
+
+#include <optional>
+
+namespace vorlan
+{
+class CoreFsys;
+class CoreNode;
+class CoreXml_;
+class MessageLines;
+class Section;
+
+struct LoadOptions
+{
+    bool applyForcedRate = false; // the document's FORCERATE is the program's rate
+    bool keepParameters =
+        false; // host parameters that stay active keep their values, unless it has FORCEMEMORY
+};
+
+// What the processor adds to a save.
+struct SaveOptions
+{
+    std::optional<int>
+        programRate = {}; // PROGRAMRATE as it was loaded or set; without one the key is removed
+
+    // -1 leaves PEXORAELEMENT as it is, and so does an empty text its key. Below -1 none of the three is
+    // written.
+    int elementIndex = -1;
+    CoreString elementName = {}, elementGroup = {};
+};
+
+// The tick, the trims and the feeding of followers are for the block step: they never allocate, wait or log.
+// Loads, edits and the setters never run beside them or beside each other. A save may run beside the block
+// step.
+class ProgramChain
+{
+public:
+    // The bank may be empty. A new program is empty, runs at 44,100 Hz and can be ticked.
+    ProgramChain (CoreRef<CorePool>, CoreRef<CoreFsys>, CoreRef<SyncBusBank>, const ProgramSettings&);
+    ~ProgramChain();
+
+    void setFileSystem (CoreRef<CoreFsys> fileSystem) { files = std::move (fileSystem); }
+    void setMessageLines (CoreRef<MessageLines> lines) { messageLines = std::move (lines); }
+
+    // The table of the player that plays the element. It must outlive the nodes, so the program.
+    void setElementAlgorithm (int index, const AlgorithmTable* table)
+    {
+        elements.setAlgorithm (index, table);
+    }
+
+    // In Hz. One that is not positive is ignored.
+    void setProgramRate (int rate);
+    int programRate() const { return sampleRate; }
+
+    // Takes the root above PROGRAM, of a document that was read from text. Without PROGRAM it is false, and
+    // nothing changes. An element of the wrong shape and lack of memory give false, a file that can't be read
+    // throws CoreAnsx; both are logged, and leave the program empty.
+    // Afterwards the processor prepares the EXTERNAL stages and calls the clippers' applySampledSource.
+    bool load (const CoreNode& root, LoadOptions = {});
+
+    // Refreshes the keys that can be edited, in the document that the program was loaded from.
+    void saveTo (CoreXml_& document, const SaveOptions& = {}) const;
+
+    // forceNodes: whatever the dividers and the kernel timer say. keepDirty: the timer clears no mark.
+    void tickModulators (bool mixVectors, double elapsedSamples, double lastOutput, double tempo,
+                         bool forceNodes, bool keepDirty);
+
+    // One frame. With sideChainPass the followers that have SIDECHAIN are left to feedSideChainFollowers.
+    void feedEnvelopeFollowers (double inputLeft, double inputRight, double outputLeft, double outputRight,
+                                bool sideChainPass);
+    void feedSideChainFollowers (double sideLeft, double sideRight, double outputLeft, double outputRight);
+    bool anyFollower() const; // else there is no need to feed
+    bool anySideChainFollower() const;
+
+    double inputTrimGain() { return trimGains.inputGain(); }
+    double outputTrimGain() { return trimGains.outputGain(); }
+    double inputTrimSideGain (int side) { return trimGains.inputSideGain (side); }
+    double outputTrimSideGain (int side) { return trimGains.outputSideGain (side); }
+    const Trims& trims() const { return trimGains; }
+
+    // The components live as long as the program. The accessors give an empty handle for an index out of
+    // range.
+    const ProgramComponents& components() const { return parts; }
+    const ComponentsInUse& inUse() const { return parts.inUse; }
+    ModulationNameTable& signals() const { return *parts.signals; }
+
+    CoreRef<HostParameter> hostParameterRef (int index) const { return at (parts.hostParameters, index); }
+    CoreRef<LfoModulator> lfoRef (int index) const { return at (parts.lfos, index); }
+    CoreRef<FunModulator> funRef (int index) const { return at (parts.funs, index); }
+    CoreRef<PrmModulator> prmRef (int index) const { return at (parts.prms, index); }
+    CoreRef<EvfModulator> evfRef (int index) const { return at (parts.evfs, index); }
+    CoreRef<DnmModulator> dnmRef (int index) const { return at (parts.dnms, index); }
+    CoreRef<EnvModulator> envRef (int index) const { return at (parts.envs, index); }
+    CoreRef<ExternalModulator> externalRef (int index) const { return at (parts.externals, index); }
+    CoreRef<Control> auxRef (int index) const { return at (parts.auxControls, index); }
+    CoreRef<Clipper> clipperRef (int index) const
+    {
+        return at (std::array { parts.clipper, parts.inputClipper }, index);
+    }
+    CoreRef<Blender> blenderRef (int index, bool input) const
+    {
+        return at (input ? parts.inputBlenders : parts.blenders, index);
+    }
+    CoreRef<DelayerModulator> delayerRef() const { return parts.delayer; }
+
+    // Until the next load. Two calls exchange two PRMs; an empty handle changes nothing.
+    void setPrm (int index, CoreRef<PrmModulator>);
+
+    // Each stores the text in the header, and assigns it to its Control.
+    void setFeedbackSource (const CoreString&);
+    void setGainDrySource (const CoreString&);
+    void setLookaheadSource (const CoreString&);
+
+    // LOOKAHEAD, as far as the pre-delay leaves room for it.
+    int lookaheadSamples() const;
+
+    int lastElement() const { return elements.lastElement(); }
+    int elementCount() const { return elements.count(); } // the highest that is loaded; there may be gaps
+    int latency() const { return elements.latency; }      // the pre-delay, in samples
+
+    // The rate of the first kernel file, and the rate that the kernels were converted to.
+    int firstVectorRate() const { return elements.firstVectorRate; }
+    int secondVectorRate() const { return elements.secondVectorRate; }
+
+    // One that is not loaded when out of range.
+    const Element& element (int index) const;
+
+    // Makes the element play that length set, mixed in full. A hybrid's head always plays 0 and its tail 1.
+    void selectElementVariant (int index, int variant);
+
+    // Requests a length in samples for one set. True when that was a change: the players then need their
+    // elements' kernels again and a reinitAlgorithm, for a hybrid's head the tail's player too.
+    bool reloadElement (int index, int variant, int length);
+
+    // The fade-out of the second set, from 1 sample to what fits. True when that was a change.
+    bool setElementFadeOut (int index, int samples);
+
+    void setElementForceOt2 (int index, bool);
+
+    // Before FORCEHYBRID is switched: gives H1 the lengths that it needs once it is saved and loaded again.
+    void resetForHybridSwitch();
+
+    // The processor's edits go straight into these.
+    ProgramHeader header;
+    bool nameChanged = false; // cleared by every load
+    int rateConversion = 0;   // RATECONVERSION; files are converted whatever it says
+
+private:
+    template <typename Component, std::size_t count>
+    static CoreRef<Component> at (const std::array<CoreRef<Component>, count>& several, int index)
+    {
+        return index >= 0 && index < int (count) ? several[std::size_t (index)] : CoreRef<Component>();
+    }
+
+    void clear();
+    void read (const Section& program, LoadOptions);
+    void readHeader (const Section& program, LoadOptions);
+    void bindHeaderSources();
+    ImpulseElements& elementsToEdit();
+    void addMessageLine (std::string_view) const;
+
+    void tickSources (double elapsedSamples, double lastOutput, double tempo);
+    void tickStages (double tempo);
+    void tickGainPad();
+
+    const ProgramSettings settings;
+    CoreRef<CorePool> pool;
+    CoreRef<CoreFsys> files;
+    CoreRef<SyncBusBank> syncBank;
+    CoreRef<MessageLines> messageLines;
+    int givenRate = 44100, sampleRate = givenRate;
+
+    ProgramComponents parts;
+    Trims trimGains;
+    RawElements rawElements;
+    ImpulseElements elements;
+    KernelTimer kernelTimer;
+};
+} // namespace vorlan

@@ -1,0 +1,67 @@
+// Writes the keys of one section of a program document.
+#include "engine/program/writing/section_writer.h"
+
+#include "engine/program/times.h"
+#include "engine/runtime/text/text_editing.h"
+#include "engine/stages/controls/control.h"
+
+namespace vorlan
+{
+SectionWriter SectionWriter::open (std::string_view key)
+{
+    auto* found = node.findChild (key);
+    auto& section = found != nullptr ? *found : node.addChild (key);
+
+    // An empty section was read with an empty value, which would not come back once there are keys beside it.
+    if (section.children().size() == 1 && section.firstChild()->isValue())
+        section.clearChildren();
+    return { section, rate };
+}
+
+void SectionWriter::text (std::string_view key, std::string_view value)
+{
+    // The text form has no escapes: a "<" would open an element, and swallow the keys behind it.
+    auto element = CoreNode::fromText (key);
+    element->addChild (replaceChar (value, '<', '('));
+    replace (std::move (element));
+}
+
+void SectionWriter::number (std::string_view key, double value)
+{
+    text (key, CoreString::constructFromDouble (value));
+}
+
+void SectionWriter::integer (std::string_view key, int value)
+{
+    text (key, CoreString::constructFromInt (value));
+}
+
+void SectionWriter::level (std::string_view key, double gain)
+{
+    number (key, gainToDb (gain));
+}
+
+void SectionWriter::time (std::string_view key, int samples)
+{
+    number (key, samplesToTime (samples, rate));
+}
+
+void SectionWriter::operand (std::string_view key, const Control& control)
+{
+    text (key, control.text());
+}
+
+// All of that name: the reader would take one that stayed.
+void SectionWriter::remove (std::string_view key)
+{
+    while (node.takeChild (key) != nullptr)
+    {
+    }
+}
+
+void SectionWriter::replace (CoreNode::Owned element)
+{
+    node.takeChild (element->name());
+    node.addChild (std::move (element));
+}
+} // namespace vorlan

@@ -1,0 +1,50 @@
+// Writes the keys of one section of a program document, in the forms that docs/programs.md describes.
+#pragma once
+
+#include "engine/documents/keyword_tree.h"
+#include "engine/program/section_keys.h"
+
+namespace vorlan
+{
+class Control;
+
+// Writing a key removes the first one of its name and appends the new one. The reader takes the last, so the
+// new one counts even where a document has several.
+class SectionWriter
+{
+public:
+    // Times are converted at this rate.
+    SectionWriter (CoreNode& section, int sampleRate) : node (section), rate (sampleRate) {}
+
+    // The section that the reader takes, with the keys that it has. A missing one is made.
+    SectionWriter open (std::string_view key);
+
+    // The section is built whole, and only then takes the old one's place.
+    template <typename Fill>
+    void section (std::string_view key, Fill fill)
+    {
+        auto fresh = CoreNode::fromText (key);
+        SectionWriter writer (*fresh, rate);
+        fill (writer);
+        replace (std::move (fresh));
+    }
+
+    void text (std::string_view key, std::string_view value);
+    void number (std::string_view key, double value);
+    void integer (std::string_view key, int value);
+    void flag (std::string_view key, bool value) { integer (key, value); }
+    void level (std::string_view key, double gain);
+    void time (std::string_view key, int samples);
+
+    // A constant with ten decimals, or else the name of the signal.
+    void operand (std::string_view key, const Control&);
+
+    void remove (std::string_view key);
+
+private:
+    void replace (CoreNode::Owned);
+
+    CoreNode& node;
+    int rate;
+};
+} // namespace vorlan

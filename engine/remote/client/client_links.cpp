@@ -1,0 +1,181 @@
+// A client's three connections to a server.
+#include "engine/remote/client/client_links.h"
+
+#include "engine/runtime/engine_error.h"
+#include "engine/runtime/log/engine_log.h"
+
+namespace vorlan
+{
+namespace
+{
+// The largest request leaves in one piece, and neither it nor its reply needs more room.
+void makeRoomForAudio (AudioBlockMessage& block, CoreSckt& endpoint)
+{
+    for (auto& channel : block.samples)
+        channel.assignZeros (ClientLinks::kMostFramesPerRequest * sizeof (double));
+
+    RequestHeader header;
+    endpoint.setBufferSize (std::int32_t (wireSizeOf (header) + wireSizeOf (block)));
+}
+} // namespace
+
+std::unique_ptr<CoreSckt> dialLink (LinkTransport transport, std::string_view host, std::int32_t port,
+                                    const platform::Deadline& deadline)
+{
+    auto endpoint = std::make_unique<CoreSckt> (transport);
+    if (! endpoint->open (0))
+        return nullptr;
+
+    endpoint->setDeadline (deadline);
+    return endpoint->connect (port, host) ? std::move (endpoint) : nullptr;
+}
+
+ClientLinks::ClientLinks (LinkDialler dialler, LinkPatience limits)
+    : dial (std::move (dialler)), patience (limits)
+{
+}
+
+bool ClientLinks::open (LinkTransport transport, std::string_view host, std::int32_t port)
+{
+    close();
+
+    const platform::Deadline deadline (patience.connectMilliseconds);
+    Endpoints endpoints;
+    for (auto& endpoint : endpoints)
+    {
+        endpoint = dial (transport, host, port, deadline);
+        if (endpoint == nullptr)
+            return false;
+
+        endpoint->setDeadline (deadline);
+        if (! endpoint->sendGreeting() || ! endpoint->expectGreeting())
+            return false;
+    }
+
+    replaceEndpoints (std::move (endpoints));
+    return true;
+}
+
+void ClientLinks::close()
+{
+    replaceEndpoints ({});
+}
+
+void ClientLinks::replaceEndpoints (Endpoints endpoints)
+{
+    const CoreLock::Hold first (lines[0].lock), second (lines[1].lock), third (lines[2].lock);
+
+    const platform::Deadline deadline (patience.closingMilliseconds);
+    for (auto& line : lines)
+        if (auto* old = line.channel.socket(); old != nullptr && ! broken)
+        {
+            old->setDeadline (deadline);
+            line.channel.send (RequestHeader { RequestCode::close });
+        }
+
+    if (const auto& audio = endpoints[std::size_t (Role::audio)])
+    {
+        auto& block = lineOf (Role::audio).channel.reused<AudioBlockMessage>();
+        block = {};
+        makeRoomForAudio (block, *audio);
+    }
+
+    const CoreLock::Hold replacing (endpointsLock);
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        lines[i].channel.setSocket (std::move (endpoints[i]));
+    broken = failureLogged = false;
+}
+
+void ClientLinks::abandonWaits()
+{
+    // A call raises its flag before it looks at `closing`, so none can begin a long wait unseen.
+    closing = true;
+
+    const platform::Deadline deadline (patience.closingMilliseconds);
+    while (std::ranges::any_of (lines, [] (const Line& line) { return line.waitsLong.load(); }))
+    {
+        if (deadline.millisecondsLeft() == 0)
+        {
+            const CoreLock::Hold held (endpointsLock);
+            breakAll();
+            return;
+        }
+        platform::sleepMilliseconds (1);
+    }
+}
+
+void ClientLinks::breakAll() noexcept
+{
+    if (broken.exchange (true))
+        return;
+
+    for (auto& line : lines)
+        if (auto* endpoint = line.channel.socket())
+            endpoint->close();
+}
+
+void ClientLinks::logFailureOnce() noexcept
+{
+    if (broken && ! failureLogged.exchange (true))
+        engineLogError ("The link to the engine server is broken", 1);
+}
+
+ClientLinks::Exchange::Exchange (ClientLinks& owner, Role role, std::string_view callName)
+    : links (owner), line (owner.lineOf (role)), name (callName), excess (Excess::stored)
+{
+    line.lock.acquire();
+    if (line.channel.socket() == nullptr)
+    {
+        line.lock.release();
+        throw CoreAnsx (name);
+    }
+
+    line.waitsLong = true;
+    const bool hurries = links.closing;
+    if (hurries)
+        line.waitsLong = false;
+
+    const auto& limits = links.patience;
+    line.channel.socket()->setDeadline (
+        platform::Deadline (hurries ? limits.closingMilliseconds : limits.callMilliseconds));
+}
+
+ClientLinks::Exchange::Exchange (ClientLinks& owner) noexcept
+    : links (owner), line (owner.lineOf (Role::audio)), excess (Excess::dropped),
+      holdsLock (line.lock.tryAcquire())
+{
+    if (! holdsLock)
+        return;
+
+    if (auto* endpoint = line.channel.socket())
+        endpoint->setDeadline (platform::Deadline (links.patience.audioMilliseconds));
+    else
+    {
+        line.lock.release();
+        holdsLock = false;
+    }
+}
+
+ClientLinks::Exchange::~Exchange()
+{
+    if (! holdsLock)
+        return;
+
+    if (! inStep)
+        links.breakAll();
+
+    const bool onAudioThread = excess == Excess::dropped;
+    if (! onAudioThread)
+        links.logFailureOnce();
+
+    line.waitsLong = false;
+    line.lock.release();
+}
+
+void ClientLinks::Exchange::receiveAck()
+{
+    AckMessage ack;
+    if (! receive (ack) || ack.status.get() != AckMessage::kSuccess)
+        throw CoreAnsx (name);
+}
+} // namespace vorlan

@@ -1,0 +1,139 @@
+// One connection to a server, and the thread that answers it.
+#include "engine/remote/server/session.h"
+
+#include "engine/runtime/files/paths.h"
+#include "engine/runtime/log/engine_log.h"
+
+namespace vorlan
+{
+namespace
+{
+constexpr int kGreetingMilliseconds = 5000;
+
+const HubCommand* findHubCommand (RequestCode code)
+{
+    if (code >= RequestCode::audioBlock && code <= RequestCode::getah)
+        return nullptr;
+
+    for (const auto table : { serverCommands(), registryCommands() })
+        if (const auto found = std::ranges::find (table, code, &HubCommand::code); found != table.end())
+            return &*found;
+    return nullptr;
+}
+} // namespace
+
+CoreDsrv::CoreDsrv (std::unique_ptr<CoreSckt> connection, ServerContext& server) : context (server)
+{
+    channel.setSocket (std::move (connection));
+    start();
+}
+
+CoreDsrv::~CoreDsrv()
+{
+    requestStop();
+    stopAndJoin();
+}
+
+void CoreDsrv::requestStop()
+{
+    CoreTthh::requestStop();
+    channel.socket()->close();
+}
+
+void CoreDsrv::run()
+{
+    try
+    {
+        for (bool goesOn = greet(); goesOn && ! isStopRequested();)
+            goesOn = serveCommand();
+    }
+    catch (const std::exception& error)
+    {
+        engineLogError ({ "A client's session was ended by an error: ", error.what() }, 1);
+    }
+    end();
+}
+
+bool CoreDsrv::greet()
+{
+    auto& endpoint = *channel.socket();
+    endpoint.setDeadline (platform::Deadline (kGreetingMilliseconds));
+    const bool greeted = endpoint.expectGreeting() && endpoint.sendGreeting();
+    endpoint.setDeadline (platform::Deadline (platform::kWaitForever));
+    return greeted;
+}
+
+void CoreDsrv::end()
+{
+    channel.socket()->close();
+
+    // First, so that the hub's is the last share and the engine dies on the hub's thread.
+    instance.reset();
+    for (const auto& attachment : attachments)
+        context.hub.detachInstance (attachment.instanceIndex, attachment.wasFirst);
+    if (attachments.empty())
+        context.hub.detachInstance (-1, false); // The end of a session always counts as a change.
+
+    ended = true;
+}
+
+bool CoreDsrv::serveCommand()
+{
+    // The arguments of a request that was ignored come next. They must not pass for commands, and their first
+    // field gives them away.
+    RequestHeader header;
+    if (! channel.receive (header) || header.code.size() != sizeof (RequestCode))
+        return false;
+
+    const auto code = header.code.get();
+    if (code == RequestCode::close)
+        return false;
+    if (code == RequestCode::attach)
+        return serveAttach();
+    if (code == RequestCode::createInstance || code == RequestCode::createMember)
+        return serveCreate (code == RequestCode::createMember);
+    if (const auto* command = findHubCommand (code))
+        return serveHubCommand (*command);
+    return engine() == nullptr || typedCalls.serveTypedCall (code, *engine());
+}
+
+bool CoreDsrv::serveAttach()
+{
+    RegisterMessage message;
+    if (! channel.receive (message))
+        return false;
+
+    const auto index = message.instanceIndex.get();
+    auto attached = context.hub.attachInstance (index);
+    instance = std::move (attached.instance);
+    if (instance.isSet())
+        attachments.push_back ({ index, attached.first });
+
+    makeTimeCritical (*this);
+    return true;
+}
+
+bool CoreDsrv::serveCreate (bool member)
+{
+    RegisterMessage message;
+    if (! channel.receive (message))
+        return false;
+
+    const auto path = context.files.configurationFor (message.folder.get(), message.fileName.get());
+    auto made = context.maker.make (path, { .member = member });
+    const auto kind = member ? InstanceKind::member : InstanceKind::plain;
+    message.instanceIndex.replace (context.hub.addInstance (std::move (made), kind, fileName (path)));
+    return channel.send (message);
+}
+
+bool CoreDsrv::serveHubCommand (const HubCommand& command)
+{
+    TextValueMessage message; // Its value field takes any bytes.
+    if (! channel.receive (message))
+        return false;
+
+    const auto [a, b] = message.address().pair.value_or (IndexPair {});
+    command.run ({ a, b, message.value, context.hub, context.settings, *this, engine() != nullptr });
+    return command.answers ? channel.sendAck (message) : channel.sendAck();
+}
+} // namespace vorlan

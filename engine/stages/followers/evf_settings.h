@@ -1,0 +1,58 @@
+// The settings of an envelope follower.
+#pragma once
+
+#include "engine/runtime/text/engine_string.h"
+
+namespace vorlan
+{
+// Times are in samples.
+struct EvfSettings
+{
+    static constexpr int kOffType = 9, kTiltFilter = 1;
+
+    int detectorType = kOffType; // EXP: a row of follower_types.cpp
+
+    // The two sources move each time between its bounds. A meter takes the lower ones.
+    int minAttack = 0, maxAttack = 0, minRelease = 0, maxRelease = 0;
+    CoreString attackSource = {}, releaseSource = {};
+
+    // What is followed: a signal, or else a mix of the program's input and output.
+    CoreString source = {};
+    double outputBalance = 0; // from 0, the input, to 1, the output; negative: the sum of both
+    double stereoBalance = 0.5;
+    double inputAdjust = 0;            // dB
+    double conditionalInputAdjust = 0; // only saved again
+    bool sideChain = false;
+
+    // With direct routing only a full tick reads the detector, and the input may be delayed.
+    bool routingDirect = false, routingDirectReversed = false;
+    int preDelayWithInput = 0, preDelayOutputOnly = 0;
+
+    CoreString filterSource = "OFF"; // scales the frequency
+    double filterFrequency = 0;      // Hz
+    int filterOrder = 0, filterType = 0;
+
+    // Signals that give a coefficient in place of a time.
+    CoreString attackCoefSource = "OFF", releaseCoefSource = "OFF";
+
+    // Of the cascaded types.
+    int order = 1;
+    double smooth = 0, overshoot = 0;
+    int minChargeAttack = 0, minChargeRelease = 0;
+
+    // What is published.
+    double adjust = 0;                                            // dB, downwards
+    CoreString busSource = {};                                    // gets the input's level
+    CoreString attackOutputSource = {}, releaseOutputSource = {}; // take the envelope's place
+    bool enableEatErt = false;                                    // estimated times
+    bool enableEatErtKs = false;                                  // counted times
+
+    bool sourceOn() const { return ! source.isEmpty(); }
+    bool busOn() const { return ! busSource.isEmpty(); }
+    bool outputSourcesOn() const { return ! attackOutputSource.isEmpty() && ! releaseOutputSource.isEmpty(); }
+    bool filterOn() const { return isOn (filterSource); }
+    bool coefSourcesOn() const { return isOn (attackCoefSource) || isOn (releaseCoefSource); }
+
+    static bool isOn (const CoreString& text) { return ! text.isEmpty() && text != "OFF"; }
+};
+} // namespace vorlan

@@ -1,0 +1,79 @@
+// A node's gains, pan and liquid smoothing.
+#include "engine/stages/vectors/node_mixer.h"
+
+#include "engine/stages/controls/foreign_numbers.h"
+
+#include <numbers>
+
+namespace vorlan
+{
+namespace
+{
+constexpr double kLeastLiquid = 0.01, kMostLiquid = 0.99;
+constexpr double kNegligibleResidue = 1e-20;
+
+// Every mix builds on the last, so an infinity would stay for good.
+constexpr double kGreatestGain = 1e30;
+} // namespace
+
+NodeMixer::NodeMixer (const SignalTableRef& signals, const VectorNodeSettings& settings)
+    : liquidControl (signals, 0, 1), gainPadControl (signals, 0, 1), gainControl (signals, 0, 1),
+      panControl (signals), liquidFactor (std::clamp (settings.liquidFactor, kLeastLiquid, kMostLiquid)),
+      gainPadFactor (settings.gainPadFactor), panFactor (settings.panFactor)
+{
+    liquidControl.assign (settings.liquidSource);
+    gainPadControl.assign (settings.gainPadSource);
+    gainControl.assign (settings.gainSource.value_or ("ON"));
+    panControl.assign (settings.panSource);
+}
+
+double NodeMixer::liquid() const
+{
+    // A source beyond its range must not keep the mix from converging.
+    return std::clamp (flushSubnormal (liquidControl.value() * liquidFactor), 0.0, kMostLiquid);
+}
+
+MixParameters NodeMixer::parametersFor (const AxisChoice& choice, double liquidShare) const
+{
+    const auto padGain = (1 - gainPadControl.value() * (1 - gainPadFactor)) * gainControl.value();
+    const auto gain = std::clamp (flushSubnormal (finiteOrZero (normGain * padGain * (1 - liquidShare))),
+                                  -kGreatestGain, kGreatestGain);
+
+    MixParameters parameters { .gain = gain,
+                               .liquid = liquidShare,
+                               .lowerWeight = flushSubnormal (choice.lowerWeight * gain),
+                               .upperWeight = flushSubnormal (choice.upperWeight * gain),
+                               .lowerIndex = choice.lowerIndex,
+                               .upperIndex = choice.upperIndex };
+    if (! isPanned())
+        return parameters;
+
+    // The side that it pans away from turns towards the other.
+    const auto angle = finiteOrZero (panControl.value() * panFactor * std::numbers::pi / 2);
+    (angle >= 0 ? parameters.a : parameters.d) = std::cos (angle);
+    (angle >= 0 ? parameters.b : parameters.c) = std::sin (std::abs (angle));
+    return parameters;
+}
+
+bool NodeMixer::advance (const MixParameters& step, bool inputsAtRest)
+{
+    if (lastStep != step || ! inputsAtRest)
+    {
+        lastStep = step;
+        residual = 1;
+        converged = false;
+    }
+    else if (! converged)
+    {
+        residual *= step.liquid;
+        converged = residual < kNegligibleResidue;
+    }
+    return ! converged;
+}
+
+void NodeMixer::markConverged (const MixParameters& step)
+{
+    lastStep = step;
+    converged = true;
+}
+} // namespace vorlan

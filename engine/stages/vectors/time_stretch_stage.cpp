@@ -1,0 +1,91 @@
+// TMS: stretches the inputs of one element, on a thread of its own, whenever a signal moves.
+#include "engine/stages/vectors/time_stretch_stage.h"
+
+#include "engine/runtime/log/engine_log.h"
+#include "engine/stages/controls/foreign_numbers.h"
+
+namespace vorlan
+{
+double stretchRatioAt (const TimeStretchSettings& settings, double source)
+{
+    const auto end = source <= 0 ? settings.low : settings.high;
+    return std::lerp (finiteOrZero (settings.mid), finiteOrZero (end), std::abs (source));
+}
+
+CoreTfun::CoreTfun (const SignalTableRef& signals) : controlA (signals) {}
+
+CoreTfun::~CoreTfun()
+{
+    requestStop();
+    wakeEvent.signal();
+    stopAndJoin();
+}
+
+void CoreTfun::configure (TimeStretchSettings newSettings)
+{
+    detach();
+    settings = std::move (newSettings);
+    controlA.assign (settings.a);
+    active = true;
+    start();
+}
+
+void CoreTfun::attach (CoreRef<VectorNode> root)
+{
+    const CoreLock::Hold hold (jobLock);
+    root->prepareStretch();
+    node = std::move (root);
+    lastA.forget();
+}
+
+void CoreTfun::detach()
+{
+    const CoreLock::Hold hold (jobLock);
+    active = false;
+    node.reset();
+}
+
+void CoreTfun::waitForJob()
+{
+    const CoreLock::Hold hold (jobLock);
+}
+
+void CoreTfun::handOver()
+{
+    if (! active || ! isAttached() || ! isRunning() || ! jobLock.tryAcquire())
+        return;
+
+    const auto source = controlA.value();
+    if (! lastA.changed (source))
+        return jobLock.release();
+
+    ratio = stretchRatioAt (settings, source);
+    wakeEvent.signal();
+}
+
+void CoreTfun::run()
+{
+    for (;;)
+    {
+        wakeEvent.wait();
+        wakeEvent.reset();
+        if (isStopRequested())
+            return;
+
+        runJob();
+        jobLock.release();
+    }
+}
+
+void CoreTfun::runJob()
+{
+    try
+    {
+        node->stretch (ratio);
+    }
+    catch (const std::exception& error)
+    {
+        engineLogError ({ "Time stretch failed: ", error.what() }, 1);
+    }
+}
+} // namespace vorlan

@@ -1,0 +1,59 @@
+// TMS: stretches the inputs of one element, on a thread of its own, whenever a signal moves.
+#pragma once
+
+#include "engine/runtime/threads/worker_thread.h"
+#include "engine/stages/vectors/vector_node.h"
+
+namespace vorlan
+{
+struct TimeStretchSettings
+{
+    CoreString a = {};                 // the source
+    int target = 1;                    // the n of Hn
+    double low = 1, mid = 1, high = 1; // the ratios for a source at -1, 0 and 1
+};
+
+// The source is bipolar.
+double stretchRatioAt (const TimeStretchSettings&, double source);
+
+// `handOver` is for the tick. The other calls never run beside it, and wait for a job that is under way.
+class CoreTfun final : public CoreTthh
+{
+public:
+    explicit CoreTfun (const SignalTableRef&);
+    ~CoreTfun() override;
+
+    // Makes it active, without a node, and starts the worker.
+    void configure (TimeStretchSettings);
+
+    // The root of the target element, with its inputs and lengths. Throws CoreAnsx when memory is short.
+    void attach (CoreRef<VectorNode>);
+
+    // Makes it inactive, and lets go of the node.
+    void detach();
+
+    void waitForJob();
+
+    bool isActive() const { return active; }
+    bool isAttached() const { return node.isSet(); }
+    int targetIndex() const { return std::max (settings.target, 0) - 1; }
+
+    // Starts a job when the source has moved. While one runs, a later call will.
+    void handOver();
+
+private:
+    void run() override;
+    void runJob();
+
+    TimeStretchSettings settings;
+    Control controlA;
+    ChangeWatch<> lastA;
+    bool active = false;
+
+    // Taken by the hand-over and released by the worker, which reads node and ratio in between.
+    CoreLock jobLock;
+    CoreRef<VectorNode> node;
+    double ratio = 1;
+    SharedEvent wakeEvent;
+};
+} // namespace vorlan

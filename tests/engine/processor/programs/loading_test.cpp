@@ -1,0 +1,263 @@
+// Where a processor finds a location's files, and what it plays when it doesn't.
+#include "tests/engine/processor/processor_fixture.h"
+#include "tests/engine/runtime/log/captured_log.h"
+
+namespace vorlan
+{
+namespace
+{
+using namespace test;
+
+struct Loading : ProcessorFixture
+{
+    // A program with the kernel {gain}, which is the item "k.wav" of the vector container.
+    static std::string packedProgram (const std::string& name, const std::string& vectorFile)
+    {
+        return containerFile ({ { name + ".xml", programText (name, tag ("VECTORFILENAME", vectorFile) + elementWith ("k.wav")) } });
+    }
+
+    static std::string vectors (double gain) { return containerFile ({ { "k.wav", kernelFile ({ gain }) } }); }
+
+    void addRateVariants()
+    {
+        for (const auto& [name, gain] : { std::pair<std::string, double> { "Hall_44", 0.5 }, { "Hall_48", 0.25 } })
+        {
+            folder.write ("Programs/" + name + ".v2p", packedProgram (name, name + ".v2v"));
+            folder.write ("Kernels/" + name + ".v2v", vectors (gain));
+        }
+        addListEntry ("Hall_$RATEKHZ.v2p", tag ("LOAD", "1"));
+        keys["DEFAULTRATEKHZ"] = "44";
+        keys["DYNAMICRATECONVERSION"] = "1";
+    }
+};
+} // namespace
+
+TEST_F (Loading, locationZeroPlaysInPlaceOfWhatCannotBeLoaded)
+{
+    folder.write ("Programs/NoVectors.v2p", packedProgram ("NoVectors", "gone.v2v"));
+    const std::pair<int, std::string> cases[] = { { addProgram ("NoKernel", elementWith ("gone.wav")), "gone.wav" },
+                                                  { addListEntry ("NoVectors.v2p"), "gone.v2v" },
+                                                  { addProgram ("Misshapen", tag ("H1", tag ("ELEMENT", "x"))), "H1" },
+                                                  { 77, "ldpsm starts: 77" },
+                                                  { -5, "ldpsm starts: -5" } };
+    const auto sound = addKernelProgram ("Half", { 0.5 });
+    auto& p = boot();
+
+    for (const auto& [location, logged] : cases)
+    {
+        SCOPED_TRACE (location);
+        select (sound);
+        EXPECT_NEAR (settledGain(), 0.5, 1e-12);
+
+        const CapturedLog log (2);
+        select (location);
+        EXPECT_EQ (programName(), "Init");
+        EXPECT_EQ (p.getbi (IntId::currentLocation), location);
+        EXPECT_EQ (settledGain(), 1);
+        EXPECT_EQ (p.getck (false), "NOCHUNK") << "the fallback is no state of that location";
+        EXPECT_TRUE (p.getbb (BoolId::shortLoad));
+        EXPECT_NE (log.folder.read ("UVirel.log").find (logged), std::string::npos);
+    }
+}
+
+TEST_F (Loading, whenTheFallbackFailsTooTheSignalPassesDryUntilTheNextLoad)
+{
+    folder.write ("Kernels/init.wav", kernelFile ({ 0.25 }));
+    folder.write ("Programs/Init.xml", programText ("Init", tag ("UNIVERSALINIT", "1") + elementWith ("init.wav")));
+    const auto half = addKernelProgram ("Half", { 0.5 });
+    boot();
+    EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+
+    folder.write ("Kernels/init.wav", "rubbish");
+    select (50);
+    EXPECT_EQ (settledGain(), 1);
+
+    select (half);
+    EXPECT_NEAR (settledGain(), 0.5, 1e-12);
+}
+
+TEST_F (Loading, vectorsAreFoundInTheirFolderBesideTheProgramsAndInASetupContainer)
+{
+    keys["VIRELSUBPATH"] = "Setups/";
+    keys["LAZYLOADING"] = "1";
+    folder.write ("Programs/A.v2p", packedProgram ("A", "a.v2v"));
+    folder.write ("Kernels/a.v2v", vectors (0.5));
+    folder.write ("Programs/B.v2p", packedProgram ("B", "b.v2v"));
+    folder.write ("Programs/b.v2v", vectors (0.25));
+    folder.write ("Setups/Pack.v2s", containerFile ({ { "C.v2p", packedProgram ("C", "c.v2v") }, { "c.v2v", vectors (0.125) } }));
+
+    const std::pair<int, double> cases[] = { { addListEntry ("A.v2p"), 0.5 },
+                                             { addListEntry ("B"), 0.25 },
+                                             { addListEntry ("C.v2p", tag ("VECTORSUBPATH", "Pack.v2s")), 0.125 } };
+    boot();
+    for (const auto& [location, gain] : cases)
+    {
+        select (location);
+        EXPECT_NEAR (settledGain(), gain, 1e-12) << location;
+    }
+}
+
+TEST_F (Loading, aWholeLibraryRunsFromOneContainerWhichIsNeverWritten)
+{
+    const auto list = listEntry (0, "Init.xml") + listEntry (1, "A.v2p", tag ("LOAD", "1"))
+                      + listEntry (2, "A.v2p", tag ("VECTORSUBPATH", "Extra/"));
+    const auto library = containerFile ({ { "Lists/Boot.xml", tag ("SETUP", list) },
+                                          { "Programs/Init.xml", programText ("Init", kGainPad) },
+                                          { "Programs/A.v2p", packedProgram ("A", "a.v2v") },
+                                          { "Kernels/a.v2v", vectors (0.5) } });
+    folder.write ("Library.v2s", library);
+    folder.write ("Extra/a.v2v", vectors (0.25));
+    folder.write ("Extra/A.v2p", packedProgram ("A", "a.v2v"));
+    keys["DATAPATH"] = "Library.v2s";
+    keys["VECTORSUBPATHPRIORITARY"] = "1";
+    arguments.container = CoreFsys::constructBare (arguments.pool);
+
+    EXPECT_TRUE (boot().getbb (BoolId::dataInContainer));
+    EXPECT_NEAR (settledGain(), 0.5, 1e-12);
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (folder.read ("Library.v2s"), library);
+    EXPECT_FALSE (folder.holds ("Programs/A.v2p"));
+
+    select (2);
+    EXPECT_NEAR (settledGain(), 0.25, 1e-12) << "the entry's own folder comes first";
+}
+
+TEST_F (Loading, aProgramOfAnotherDataFolderTakesItsKernelsFromThere)
+{
+    keys["ALTERNATIVEDATAPATH"] = folder.path ("More/");
+    folder.write ("More/Programs/Far.xml", programText ("Far", elementWith ("k.wav")));
+    folder.write ("More/Kernels/k.wav", kernelFile ({ 0.25 }));
+    folder.write ("Kernels/k.wav", kernelFile ({ 0.5 }));
+    addListEntry ("Far.xml", tag ("LOAD", "1"));
+    boot();
+    EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+}
+
+TEST_F (Loading, patchesOfTheConfigurationAndOfTheListEntryApply)
+{
+    const auto content = tag ("CONTENT", tag ("PROGRAM", tag ("DESCRIPTION", "patched")));
+    keys["PATCH"] = tag ("PATCHLIST", tag ("PATCH", tag ("KEY", "Open") + content));
+    folder.write ("Programs/Open.xml", programText ("$REPLACE1", kGainPad));
+    addListEntry ("Open.xml", tag ("LOAD", "1") + tag ("PATCH", tag ("REPLACE1", "Filled")));
+    boot();
+    EXPECT_EQ (programName(), "Filled");
+    EXPECT_EQ (text (TextId::programDescription), "patched");
+}
+
+TEST_F (Loading, aNewRateBringsItsVariantAndKeepsTheParameters)
+{
+    addRateVariants();
+    const std::pair<const char*, std::function<void (CorePrct&)>> ways[] = {
+        { "1", [] (CorePrct& p) { p.setbi (IntId::updateSampleRate, 48000); } },
+        { "3",
+          [this] (CorePrct& p)
+          {
+              p.setbi (IntId::hostSampleRate, 48000);
+              ASSERT_TRUE (p.getbb (BoolId::takeRateConversionRequest));
+              p.setbi (IntId::hostSampleRate, 96000); // not heard until the reload
+              runBatch ("DYNAMICRELOAD");
+          } },
+        { "2",
+          [] (CorePrct& p)
+          {
+              p.setbi (IntId::hostSampleRate, 48000);
+              ASSERT_TRUE (p.getbb (BoolId::takeRateConversionRequest));
+              p.getbb (BoolId::refreshLastChunk);
+              p.setck ("<SETUP></SETUP>");
+          } },
+    };
+
+    for (const auto& [type, changeRate] : ways)
+    {
+        SCOPED_TRACE (type);
+        keys["DYNAMICRATECONVERSIONTYPE"] = type;
+        auto& p = boot();
+        EXPECT_EQ (programName(), "Hall_44");
+        p.setbd (DoubleId::parameterBase, 0.25, element (ProgramComponents::kGainOut));
+
+        changeRate (p);
+        EXPECT_EQ (programName(), "Hall_48");
+        EXPECT_EQ (p.getbi (IntId::sampleRate), 48000);
+        EXPECT_FALSE (p.getbb (BoolId::takeRateConversionRequest));
+        EXPECT_NEAR (settledGain(), 0.25 * 0.5, 1e-6);
+    }
+}
+
+TEST_F (Loading, aRecalledProgramIsNotReplacedByItsRateFile)
+{
+    addRateVariants();
+    keys["DISABLEFORCERATE"] = "1";
+    const auto chunk = boot().getck (false);
+
+    arguments.sampleRate = 48000;
+    boot().setck (chunk);
+    EXPECT_EQ (programName(), "Hall_44");
+    select (1);
+    EXPECT_EQ (programName(), "Hall_48");
+}
+
+TEST_F (Loading, duplicatesAreSkippedOnlyWhenAskedFor)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    for (const bool skip : { false, true })
+    {
+        keys["SKIPDUPLICATES"] = std::to_string (skip);
+        auto& p = boot();
+        p.setbd (DoubleId::gainPadIn, 0.5);
+        p.setbh (ShortId::requestSlot, 7);
+        select (warm);
+        EXPECT_EQ (p.getbd (DoubleId::gainPadIn), skip ? 0.5 : 1);
+        EXPECT_EQ (p.getbh (ShortId::requestSlot), 7);
+        EXPECT_EQ (p.getbh (ShortId::requestSlot), 0);
+    }
+}
+
+TEST_F (Loading, aProgramWithSoftwareBypassStaysInStandby)
+{
+    const auto bypassed = addKernelProgram ("Bypassed", { 0.5 }, false, tag ("SOFTWAREBYPASS", "1"));
+    auto& p = boot();
+    select (bypassed);
+    p.setbb (BoolId::standby, false);
+    EXPECT_TRUE (p.getbb (BoolId::bypass));
+    EXPECT_EQ (settledGain(), 1);
+
+    p.setbb (BoolId::bypass, false);
+    EXPECT_NEAR (settledGain(), 0.5, 1e-12);
+}
+
+TEST_F (Loading, aHostedSetupIsLeftToTheCoreButKeepsItsNameAndState)
+{
+    auto& p = boot();
+    p.setck (tag ("SETUP", tag ("VIRELPLUGIN", tag ("NAME", "Desk") + tag ("SEQUENCE", "4") + tag ("VIRELFILE", "desk.xml"))));
+    EXPECT_TRUE (p.getbb (BoolId::pluginProgram));
+    EXPECT_EQ (programName(), "Desk");
+    EXPECT_GT (p.getck (false).find ("desk.xml"), 0);
+
+    for (const bool changed : { true, false })
+    {
+        p.setbb (BoolId::hostedSetupChanged, false);
+        select (0);
+        EXPECT_FALSE (p.getbb (BoolId::pluginProgram));
+        EXPECT_EQ (p.getbb (BoolId::hostedSetupChanged), changed);
+    }
+}
+
+TEST_F (Loading, aThousandLoadsLeaveThePoolAsItWas)
+{
+    folder.write ("Programs/A.v2p", packedProgram ("A", "a.v2v"));
+    folder.write ("Kernels/a.v2v", vectors (0.5));
+    addListEntry ("A.v2p");
+    addKernelProgram ("Smooth", std::vector (300, 0.01), false, tag ("SMOOTH", "1"));
+    addProgram ("NoKernel", elementWith ("gone.wav"));
+    auto& p = boot();
+
+    std::int32_t afterFirstRound = 0;
+    for (int load = 0; load < 1000; ++load)
+    {
+        select (load % 4);
+        if (load == 3)
+            afterFirstRound = p.getbi (IntId::poolBytes);
+    }
+    EXPECT_EQ (p.getbi (IntId::poolBytes), afterFirstRound);
+}
+} // namespace vorlan

@@ -1,0 +1,152 @@
+// Saving programs and banks, and the files that must survive it.
+#include "tests/engine/processor/processor_fixture.h"
+
+namespace vorlan
+{
+namespace
+{
+using namespace test;
+
+struct Saving : ProcessorFixture
+{
+    void describe (std::string_view description) const { processor->setbs (TextId::programDescription, description); }
+
+    std::string descriptionAfterRestart (int location)
+    {
+        boot();
+        select (location);
+        return text (TextId::programDescription);
+    }
+
+    int addPackedProgram()
+    {
+        folder.write ("Programs/Lead.v2p", containerFile ({ { "Lead.xml", programText ("Lead", elementWith ("k.wav")) },
+                                                           { "Notes.txt", "mine" } }));
+        folder.write ("Kernels/Lead.v2v", containerFile ({ { "k.wav", kernelFile ({ 0.5 }) } }));
+        return addListEntry ("Lead.v2p", tag ("LOAD", "1"));
+    }
+};
+} // namespace
+
+TEST_F (Saving, aLooseProgramKeepsItsForm)
+{
+    folder.write ("Programs/Json.xml", R"({"PROGRAM":{"NAME":"Json","A1":{"X":"1"}}})");
+    const std::pair<std::string, int> programs[] = { { "Init", 0 },
+                                                     { "Warm", addProgram ("Warm", kGainPad) },
+                                                     { "Json", addListEntry ("Json.xml") } };
+    for (const auto& [name, location] : programs)
+    {
+        boot();
+        select (location);
+        describe ("edited");
+        runBatch ("SAVEPROGRAM");
+        EXPECT_EQ (descriptionAfterRestart (location), "edited") << name;
+        EXPECT_EQ (folder.read ("Programs/" + name + ".xml").starts_with ('{'), name == "Json");
+    }
+}
+
+TEST_F (Saving, aContainerKeepsItsOtherItems)
+{
+    const auto lead = addPackedProgram();
+    boot();
+    describe ("edited");
+    runBatch ("SAVEPROGRAM");
+
+    EXPECT_EQ (descriptionAfterRestart (lead), "edited");
+    CoreFsys container (arguments.pool);
+    container.load (folder.path ("Programs/Lead.v2p"));
+    EXPECT_EQ (container.itemCount(), 2);
+    EXPECT_EQ (container.readItemText ("Notes.txt"), CoreString ("mine"));
+}
+
+TEST_F (Saving, aContainerThatCannotBeReadStaysAsItIs)
+{
+    addPackedProgram();
+    boot();
+    folder.write ("Programs/Lead.v2p", "damaged");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (folder.read ("Programs/Lead.v2p"), "damaged");
+}
+
+TEST_F (Saving, anExplicitProgramRateIsSavedUnrounded)
+{
+    addKernelProgram ("Warm", { 1 }, true, tag ("PROGRAMRATE", "4000"));
+    auto& p = boot();
+    ASSERT_EQ (p.getbl (LongId::programRate), 5804);
+    EXPECT_GT (p.getbs (TextId::programDocument).find (tag ("PROGRAMRATE", " 4000 ")), 0);
+
+    p.setbl (LongId::programRate, 7000);
+    EXPECT_GT (p.getbs (TextId::programDocument).find (tag ("PROGRAMRATE", " 7000 ")), 0);
+
+    p.setbb (BoolId::programRateFromProgram, false);
+    EXPECT_EQ (p.getbs (TextId::programDocument).find ("<PROGRAMRATE>"), 0);
+}
+
+TEST_F (Saving, aVersionGetsTheNextFreeLocationAndAFileOfItsOwn)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    addProgram ("Cold", kGainPad);
+    auto& p = boot();
+    const auto original = folder.read ("Programs/Warm.xml");
+
+    describe ("edited");
+    ASSERT_EQ (text (TextId::suggestedFileName), "Warm_01");
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "Warm_01" } });
+    EXPECT_EQ (p.getbi (IntId::currentLocation), 3);
+    EXPECT_EQ (folder.read ("Programs/Warm.xml"), original);
+
+    select (warm);
+    EXPECT_EQ (text (TextId::programDescription), "");
+    EXPECT_EQ (text (TextId::suggestedFileName), "Warm_02");
+    EXPECT_EQ (descriptionAfterRestart (addListEntry ("Warm_01.xml")), "edited");
+}
+
+TEST_F (Saving, aPackedVersionStillFindsTheVectorsOfItsOriginal)
+{
+    addPackedProgram();
+    boot();
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "Lead_01" } });
+
+    const auto version = addListEntry ("Lead_01.v2p");
+    boot();
+    select (version);
+    EXPECT_NEAR (settledGain(), 0.5, 1e-6);
+}
+
+TEST_F (Saving, noNameReachesAFileOfAnotherProgramOrOutsideTheFolder)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    folder.write ("Programs/Warm_01.xml", "mine");
+    auto& p = boot();
+
+    for (const auto& name : { std::string ("warm_01"), { "../Outside" }, folder.path ("Outside"), {} })
+    {
+        SCOPED_TRACE (name);
+        runBatch ("VERSIONING", { { "VERSIONINGNAME", name } });
+        EXPECT_EQ (p.getbi (IntId::currentLocation), warm);
+        EXPECT_EQ (text (TextId::locationName, element (warm + 1)), "0");
+
+        p.setbs (TextId::programFileName, name);
+        EXPECT_EQ (text (TextId::locationFileName, element (warm)), "Warm.xml");
+    }
+
+    p.setck (tag ("SETUP", programText ("Warm", kGainPad + tag ("ORIGINALFILENAME", "../Outside.xml"))));
+    runBatch ("SAVEPROGRAM");
+    runBatch ("SAVEBANK", { { "BANK", "0" }, { "LIBRARY", "../Outside.xml" } });
+    EXPECT_FALSE (folder.holds ("Outside.xml"));
+    EXPECT_EQ (folder.read ("Programs/Warm_01.xml"), "mine");
+}
+
+TEST_F (Saving, aRenamedProgramAndItsBankCanBeReadAgain)
+{
+    addProgram ("Warm", kGainPad, true);
+    boot().setbs (TextId::programFileName, "Warmer");
+    describe ("edited");
+    runBatch ("SAVEPROGRAM");
+    runBatch ("SAVEBANK", { { "BANK", "0" }, { "LIBRARY", "Saved.xml" } });
+    EXPECT_EQ (descriptionAfterRestart (1), "");
+
+    keys["SETUPROMNAME"] = "Saved.xml";
+    EXPECT_EQ (descriptionAfterRestart (1), "edited");
+}
+} // namespace vorlan

@@ -1,0 +1,105 @@
+// The console program: opens an engine on a folder, and runs the steps that its command line names.
+#include "tools/engine/command_line.h"
+
+#include "tools/engine/audio_steps.h"
+
+#include <filesystem>
+#include <iomanip>
+#include <ostream>
+
+namespace vorlan::console
+{
+namespace
+{
+struct Plan
+{
+    std::string folder, configurationName = "ORVANTHELIUM.XML";
+    std::vector<std::pair<const Step*, Words>> calls;
+};
+
+bool isOption (std::string_view word)
+{
+    return word.starts_with ("--");
+}
+
+std::string absolutePath (const std::string& path)
+{
+    const auto absolute = std::filesystem::absolute (std::u8string (path.begin(), path.end())).u8string();
+    return { absolute.begin(), absolute.end() };
+}
+
+std::pair<const Step*, Words> readStep (Words words)
+{
+    const auto step = std::ranges::find (steps(), words.front(), &Step::option);
+    if (step == steps().end())
+        throw CoreAnsx ("there is no step " + words.front() + "; --help lists them");
+
+    const auto rest = words.subspan (1);
+    int count = step->fewestArguments;
+    if (count > std::ssize (rest))
+        throw CoreAnsx (words.front() + " needs " + std::string (step->arguments));
+
+    while (count < step->mostArguments && count < std::ssize (rest) && ! isOption (rest[count]))
+        ++count;
+    return { &*step, rest.first (count) };
+}
+
+// All of it before anything runs, so that a slip at the end does not leave half the work done.
+Plan readPlan (Words words)
+{
+    if (words.empty() || words.front().empty() || isOption (words.front()))
+        throw CoreAnsx ("the engine's folder comes first; --help tells more");
+
+    Plan plan;
+    plan.folder = absolutePath (words.front());
+    words = words.subspan (1);
+
+    if (! words.empty() && words.front() == "--configuration")
+    {
+        if (words.size() < 2)
+            throw CoreAnsx ("--configuration needs NAME");
+        plan.configurationName = words[1];
+        words = words.subspan (2);
+    }
+
+    for (; ! words.empty(); words = words.subspan (1 + plan.calls.back().second.size()))
+        plan.calls.push_back (readStep (words));
+    return plan;
+}
+
+void printUsage (std::ostream& out)
+{
+    out << "orvanthelium-engine FOLDER [--configuration NAME] STEP...\n\n"
+           "Boots an engine from the configuration in FOLDER, and runs the steps in their order:\n";
+    for (const auto& step : steps())
+        out << "  " << std::left << std::setw (32)
+            << std::string (step.option) + " " + std::string (step.arguments) << step.purpose << '\n';
+}
+} // namespace
+
+int runCommandLine (Words words, std::ostream& out, std::ostream& errors)
+{
+    if (words.size() == 1 && words.front() == "--help")
+    {
+        printUsage (out);
+        return 0;
+    }
+
+    try
+    {
+        const auto plan = readPlan (words);
+        RunningEngine engine (plan.folder, plan.configurationName);
+        Session session { engine, out };
+
+        printProgram (session);
+        for (const auto& [step, arguments] : plan.calls)
+            step->run (session, arguments);
+        return 0;
+    }
+    catch (const std::exception& failure)
+    {
+        errors << "error: " << failure.what() << '\n';
+        return 1;
+    }
+}
+} // namespace vorlan::console
