@@ -58,6 +58,13 @@ std::optional<double> fileModificationTime (std::string_view path);
 
 bool folderExists (std::string_view path);
 
+// Neither a folder nor a device, pipe or socket, some of which make whoever opens them wait for ever.
+bool isRegularFile (std::string_view path);
+
+// The one name of a file or folder: absolute, spelt as on disk, with links and ".." resolved and "/" between
+// its parts. Empty when there is no such thing.
+std::string realPathOf (std::string_view path);
+
 // Makes every missing folder that a separator follows in the path.
 void createFolders (std::string_view path);
 

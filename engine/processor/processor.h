@@ -56,13 +56,14 @@ struct CorePrcs
     BootSequence boot { { configuration, midiMap, status, gate, *libraries.programs, units, programRate,
                           sampleRates, meters, standby, unitSetup, loader } };
 
-    ProgramStore store { { configuration, status, *libraries.programs, program, adopted, programRate, loader } };
+    ProgramStore store { { configuration, status, *libraries.programs, program, adopted, programRate,
+                           loader } };
     SetupLists setupLists { configuration, status, gate, *libraries.programs };
-    StateChunk chunk { { settings, status, gate, *libraries.programs, program, sampleRates, dispatch, loader, boot,
-                         store, setupLists } };
+    StateChunk chunk { { settings, status, gate, *libraries.programs, program, sampleRates, dispatch, loader,
+                         boot, store, setupLists } };
     CombinationIndex combinations;
-    BatchInterpreter batch { { settings, status, gate, *libraries.programs, program, standby, loader, store, chunk,
-                               combinations } };
+    BatchInterpreter batch { { settings, status, gate, *libraries.programs, program, standby, loader, store,
+                               chunk, combinations } };
 
     KeptValues kept { settings.skinName.isEmpty() };
 };

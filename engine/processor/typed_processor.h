@@ -11,8 +11,8 @@ namespace vorlan
 {
 struct CorePrcs;
 
-// Any thread may call it. The audio thread, besides `process`, only these, which neither wait nor allocate: the
-// latency, advanceModulation, the rack's two figures, midiEvent and the host parameters' values.
+// Any thread may call it. The audio thread, besides `process`, only these, which neither wait nor allocate:
+// the latency, advanceModulation, the rack's two figures, midiEvent and the host parameters' values.
 class CorePrct final : public EngineVariables
 {
 public:

@@ -17,8 +17,8 @@ inline CoreString numberedKey (std::string_view keyword, int index)
 // The default of a source that scales a factor: the signal that is always at its top.
 inline constexpr std::string_view kFullSource = "ON";
 
-inline constexpr std::array kEnvLevelKeys { keyword::start, keyword::attack, keyword::breakPoint,
-                                            keyword::sustain };
-inline constexpr std::array kEnvStageKeys { keyword::attack, keyword::decay, keyword::slope,
-                                            keyword::release };
+inline constexpr std::array<std::string_view, 4> kEnvLevelKeys { keyword::start, keyword::attack,
+                                                                 keyword::breakPoint, keyword::sustain };
+inline constexpr std::array<std::string_view, 4> kEnvStageKeys { keyword::attack, keyword::decay,
+                                                                 keyword::slope, keyword::release };
 } // namespace vorlan

@@ -148,6 +148,21 @@ bool folderExists (std::string_view path)
     return fs::is_directory (folder, ignored) && access (folder.c_str(), X_OK) == 0;
 }
 
+bool isRegularFile (std::string_view path)
+{
+    std::error_code ignored;
+    return fs::is_regular_file (resolve (path), ignored);
+}
+
+std::string realPathOf (std::string_view path)
+{
+    std::error_code missing;
+    auto real = fs::canonical (resolve (path), missing).string();
+
+    // A name with a backslash in it would mean another file when it comes back as an engine path.
+    return missing || real.find ('\\') != real.npos ? std::string() : real;
+}
+
 std::string native::spellingOnDisk (std::string_view path)
 {
     // A link stays a link: what it points to is the stored file.

@@ -54,6 +54,28 @@ bool renamePatiently (const std::wstring& from, const std::wstring& to, native::
     return true;
 }
 
+using Handle = std::unique_ptr<void, decltype (&CloseHandle)>;
+
+// Without the right to read. Null for a path that lies on neither a drive nor a share: merely opening a pipe
+// or a device already does something.
+Handle openForQuestions (std::string_view path)
+{
+    const auto wide = toWidePath (path);
+    std::wstring_view place = wide;
+    for (const std::wstring_view prefix : { L"\\\\?\\", L"\\\\.\\" })
+        if (place.starts_with (prefix))
+            place.remove_prefix (prefix.size());
+
+    const bool onDrive = place.size() >= 3 && place.substr (1, 2) == L":\\";
+    const bool onShare = place.starts_with (L"\\\\") || place.starts_with (L"UNC\\");
+    const auto file =
+        path.empty() || ! (onDrive || onShare)
+            ? INVALID_HANDLE_VALUE
+            : CreateFileW (wide.c_str(), 0, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                           OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
+    return { file != INVALID_HANDLE_VALUE ? file : nullptr, CloseHandle };
+}
+
 bool hasAnyAttribute (const std::wstring& path, DWORD wanted)
 {
     const auto attributes = GetFileAttributesW (path.c_str());
@@ -127,6 +149,33 @@ std::optional<double> fileModificationTime (std::string_view path)
 bool folderExists (std::string_view path)
 {
     return hasAnyAttribute (toWidePath (path), FILE_ATTRIBUTE_DIRECTORY);
+}
+
+bool isRegularFile (std::string_view path)
+{
+    const auto file = openForQuestions (path);
+    return file != nullptr && GetFileType (file.get()) == FILE_TYPE_DISK && ! folderExists (path);
+}
+
+std::string realPathOf (std::string_view path)
+{
+    const auto file = openForQuestions (path);
+    if (file == nullptr)
+        return {};
+
+    std::wstring real (GetFinalPathNameByHandleW (file.get(), nullptr, 0, FILE_NAME_NORMALIZED) + 1, L'\0');
+    const auto length =
+        GetFinalPathNameByHandleW (file.get(), real.data(), DWORD (real.size()), FILE_NAME_NORMALIZED);
+    if (length >= real.size())
+        return {};
+
+    auto text = toUtf8 ({ real.data(), length });
+    std::ranges::replace (text, '\\', '/');
+
+    constexpr std::string_view onShare = "//?/UNC/", onDrive = "//?/";
+    if (text.starts_with (onShare))
+        return "//" + text.substr (onShare.size());
+    return text.starts_with (onDrive) ? text.substr (onDrive.size()) : text;
 }
 
 std::string native::spellingOnDisk (std::string_view path)

@@ -67,6 +67,16 @@ Plan readPlan (Words words)
     return plan;
 }
 
+void runStep (Session& session, const Step& step, Words arguments)
+{
+    if (! step.worksPanel)
+        session.panel.reset();
+    else if (! session.panel)
+        session.panel.emplace (session.engine);
+
+    step.run (session, arguments);
+}
+
 void printUsage (std::ostream& out)
 {
     out << "orvanthelium-engine FOLDER [--configuration NAME] STEP...\n\n"
@@ -93,7 +103,7 @@ int runCommandLine (Words words, std::ostream& out, std::ostream& errors)
 
         printProgram (session);
         for (const auto& [step, arguments] : plan.calls)
-            step->run (session, arguments);
+            runStep (session, *step, arguments);
         return 0;
     }
     catch (const std::exception& failure)

@@ -100,8 +100,7 @@ void partsAlone (benchmark::State& state, const Case& c)
                 parts.units[0].player->processBlock ({ .input = input, .output = output, .count = frames });
 
             parts.meters.feedWet (input, frames);
-            for (int i = 0; stage.isRunning() && i < frames; ++i)
-                stage.processFrame (output[0][i], output[1][i]);
+            stage.process (output, frames);
             parts.meters.feed (input, input, frames);
         }
 }

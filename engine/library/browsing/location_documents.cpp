@@ -124,8 +124,8 @@ ImportResult LocationImport::read (std::string_view text)
         return { .location = 0, .ignored = true };
 
     ImportResult result { .patch = patchDocumentOf (*setup) };
-    if (const auto selected = setup->getIntOr (keyword::selectedProgram, -1);
-        ProgramEntryList::isLocation (selected))
+    const auto selected = setup->getIntOr (keyword::selectedProgram, -1);
+    if (ProgramEntryList::isLocation (selected))
         result.location = selected;
 
     // Backwards, so that the first section has the last word.
@@ -133,7 +133,7 @@ ImportResult LocationImport::read (std::string_view text)
     for (auto section = sections.rbegin(); section != sections.rend(); ++section)
     {
         result.lazyFound |= (*section)->isCalled (keyword::programLazy);
-        if (const auto index = importSection (**section); index >= 0)
+        if (const auto index = importSection (**section, selected); index >= 0)
             result.location = index;
     }
 
@@ -146,13 +146,16 @@ ImportResult LocationImport::read (std::string_view text)
     return result;
 }
 
-int LocationImport::importSection (const CoreNode& section)
+int LocationImport::importSection (const CoreNode& section, int selected)
 {
     const bool isPlugin = section.isCalled (keyword::virelPlugin);
     if (section.isValue() || ! (isPlugin || section.isCalled (keyword::program)))
         return -1;
 
-    const auto index = options.forcedIndex >= 0 && ! isPlugin ? options.forcedIndex : locationFor (section);
+    // A plug-in's section is written without a SEQUENCE, and must not take the fallback's location for that.
+    const auto index = isPlugin                   ? locationFor (section, std::max (selected, 0))
+                       : options.forcedIndex >= 0 ? options.forcedIndex
+                                                  : locationFor (section, 0);
     auto* entry = locations.entryAt (index);
     if (entry == nullptr)
         return -1;
@@ -172,10 +175,10 @@ int LocationImport::importSection (const CoreNode& section)
     return index;
 }
 
-int LocationImport::locationFor (const CoreNode& section) const
+int LocationImport::locationFor (const CoreNode& section, int withoutSequence) const
 {
     const auto namesake =
         options.keepSequence ? -1 : findLocationByName (locations, section.getText (keyword::name), true);
-    return namesake >= 0 ? namesake : section.getIntOr (keyword::sequence, 0);
+    return namesake >= 0 ? namesake : section.getIntOr (keyword::sequence, withoutSequence);
 }
 } // namespace vorlan

@@ -26,7 +26,7 @@ struct LocationImport
 
 private:
     // The location that took it, or -1.
-    int importSection (const CoreNode& section);
-    int locationFor (const CoreNode& section) const;
+    int importSection (const CoreNode& section, int selected);
+    int locationFor (const CoreNode& section, int withoutSequence) const;
 };
 } // namespace vorlan

@@ -3,9 +3,9 @@
 // The audio thread only tries processingLock. When that is busy the call is dry, so there are three steps of
 // interference, and a caller takes the mildest that serves:
 //
-//   ProgramHold   reads the program, or changes what the block step doesn't read     the audio goes on
-//   Pause         edits what the block step reads                                    a call that meets it is
-//   dry DryPause      loads, sets units up, changes the rate or clears the buffers       fades to dry first
+//   ProgramHold   reads the program, or edits what the block step doesn't read   the audio goes on
+//   Pause         edits what the block step reads                                a call meanwhile is dry
+//   DryPause      loads, sets units up, changes the rate or clears the buffers   it fades to dry first
 //
 // The lock order is programLock, processingLock, workerDone. None is re-entrant, so these three don't nest.
 #pragma once

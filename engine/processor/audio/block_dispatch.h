@@ -1,9 +1,9 @@
 // The processing route: it gathers the host's samples into blocks, has them run, and returns the result at a
 // constant delay.
 //
-// The input is written ahead of the blocks by the look-ahead, less the
-// program's own pre-delay, and the output is read the base latency behind them. That is one DSP block, or two
-// with a worker, and a chunk never crosses the end of one: so the output is there whenever it is read.
+// The input is written ahead of the blocks by the look-ahead, less the program's own pre-delay, and the
+// output is read the base latency behind them. That is one DSP block, or two with a worker, and a chunk never
+// crosses the end of one: so the output is there whenever it is read.
 #pragma once
 
 #include "engine/processor/audio/block_worker.h"

@@ -69,8 +69,7 @@ BlockStep::BlockStep (const CoreRef<CorePool>& pool, int dspBlockLength, const P
 
 void BlockStep::prepare()
 {
-    // The loop delays by this much anyway. So the DELAYER takes it off its time, and the output adds it
-    // again.
+    // The loop delays by this much anyway. So the DELAYER takes it off, and the output adds it again.
     const auto loopLatency = parts.switches.programLatency + parts.units.subBlockLength;
     feedback.prepare (parts.units.subBlockLength, parts.switches.feedbackDelayOn ? loopLatency : 0);
     if (parts.switches.feedbackDelayOn)

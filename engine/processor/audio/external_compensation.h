@@ -21,12 +21,10 @@ public:
     // has to be prepared again.
     void updateExternalDelay();
 
-    // The same under a DryPause. False when a stage can't be built, which is logged; the others run without
-    // it.
+    // The same under a DryPause. False, and a line in the log, when a stage can't be built.
     bool prepareStages();
 
-    // What the stages need beyond the allowance, and the processor's latency as the host is told. For any
-    // thread.
+    // What the stages need beyond the allowance, and the latency as the host is told. For any thread.
     std::int32_t externalDelay() const { return excess; }
     std::int32_t reportedLatency() const;
 

@@ -23,8 +23,7 @@ public:
     LevelMeters (const CoreRef<CorePool>&, ProcessorSettings&, ProcessorStatus&, AudioGate&, ProgramChain&);
     ~LevelMeters();
 
-    // It becomes METERTYPE. With a negative one only the wet signal's meter is fed. It takes its locks
-    // itself.
+    // It becomes METERTYPE. A negative one feeds only the wet signal's meter. It takes its locks itself.
     void applyMeterType (std::int16_t type, bool force);
 
     // For any thread; it takes no lock. True when the program has played since the last poll.

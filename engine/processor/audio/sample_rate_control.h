@@ -29,8 +29,7 @@ public:
     bool forceRate (std::int32_t rate);
     bool forceProgramsRate();
 
-    // forceRate, and with DYNAMICRATECONVERSIONTYPE 2 to 4 a request for the variant even at an unchanged
-    // rate.
+    // forceRate, and with DYNAMICRATECONVERSIONTYPE 2 to 4 a request for the variant in any case.
     void setHostRate (std::int32_t rate);
 
     // The processor's rate alone: programs are still loaded at the rate that they were told before.

@@ -31,13 +31,6 @@ void readMidiKeys (const CoreNode& section, MidiControllerMap& midiMap)
     }
 }
 
-CoreString setupFileNameFor (const CoreString& listName, std::int32_t setupNumber)
-{
-    if (setupNumber == 1)
-        return listName;
-    return fileName (listName, true).append (intToText (setupNumber)).append (fileExtension (listName));
-}
-
 void logConfiguration (const ProcessorArguments& arguments, const ProcessorSettings& settings,
                        const BlockSizes& sizes)
 {
@@ -79,7 +72,6 @@ Configuration::Configuration (const ProcessorArguments& arguments, MidiControlle
 
     rateForced = settings.forceInitRate != arguments.sampleRate;
     lookahead = sizes.lookAheadSamples;
-    setupFileName = setupFileNameFor (settings.setupRomName, setupNumber);
     if (settings.routingRomName != texts::nullKeyword)
         routingFound = loadRouting() != ChannelFunctions::kNoDocument;
 }

@@ -21,8 +21,7 @@ public:
     // Whether one of the sections that were read has the key. Under programLock.
     bool wasGiven (std::string_view key) const;
 
-    // Applies the routing document ROUTINGSUBPATH + ROUTINGROMNAME; the result is routingCell. Under
-    // programLock.
+    // Applies the document ROUTINGSUBPATH + ROUTINGROMNAME; the result is routingCell. Under programLock.
     std::int16_t loadRouting();
 
     // Sets `lookahead`, and AHEADLENGTH with it.
@@ -38,8 +37,7 @@ public:
     PatchList patchList;
     BlockSizes sizes;
 
-    bool rateForced = false;       // the initial rate is not the one that was given
-    CoreString setupFileName = ""; // SETUPROMNAME, from the second setup on with its number
+    bool rateForced = false; // the initial rate is not the one that was given
 
     std::atomic<std::int32_t> lookahead { 0 }; // samples; an edit is only for the next start
     std::atomic<std::int16_t> routingCell { ChannelFunctions::kNoCell };

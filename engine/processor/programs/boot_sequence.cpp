@@ -46,12 +46,18 @@ BootReport BootSequence::runSteps (bool runAll, BootReport report)
 {
     using Boot = BootSequence;
     static constexpr CoreString (Boot::*steps[])() = {
-        &Boot::showVersion,         &Boot::showLogLevel,
-        &Boot::checkConfiguration,  &Boot::openLibrary,
-        &Boot::selectProgramRate,   &Boot::checkInstructionSet,
-        &Boot::fixDefaultAlgorithm, &Boot::setUpMeters,
-        &Boot::loadFirstProgram,    &Boot::completeSettings,
-        &Boot::start,               &Boot::start,
+        &Boot::showVersion,
+        &Boot::showLogLevel,
+        &Boot::checkConfiguration,
+        &Boot::openLibrary,
+        &Boot::selectProgramRate,
+        &Boot::checkInstructionSet,
+        &Boot::fixDefaultAlgorithm,
+        &Boot::setUpMeters,
+        &Boot::loadFirstProgram,
+        &Boot::completeSettings,
+        &Boot::start,
+        &Boot::start,
     };
     constexpr int stepCount = int (std::size (steps));
 
@@ -63,9 +69,11 @@ BootReport BootSequence::runSteps (bool runAll, BootReport report)
         try
         {
             parts.standby.switchStandby (true);
-            engineLog ({ "CorePrcs (", intToText (parts.status.instanceNumber), ") boots:", intToText (bootStep) },
-                       7, 3);
-            report.status = (this->*steps[bootStep])();
+            engineLog (
+                { "CorePrcs (", intToText (parts.status.instanceNumber), ") boots:", intToText (bootStep) },
+                7, 3);
+            const auto step = steps[bootStep];
+            report.status = (this->*step)();
         }
         catch (const std::exception& error)
         {

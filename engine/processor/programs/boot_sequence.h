@@ -31,7 +31,8 @@ public:
 
     explicit BootSequence (const Parts& processorParts) : parts (processorParts) {}
 
-    // The next step, or all that remain. After a failed one no other runs, and the processor stays in standby.
+    // The next step, or all that remain. After a failed one no other runs, and the processor stays in
+    // standby.
     BootReport boot (bool runAll);
 
     // The same for callers that read the report bit by bit, through `publishedReport`.

@@ -34,8 +34,7 @@ public:
 
     explicit ProgramAdoption (const Parts& processorParts) : parts (processorParts) {}
 
-    // Lets go of the old program's nodes, and forgets its overloads. The route is dry until the next
-    // adoption.
+    // Lets go of the old program's nodes, and forgets its overloads. The route is dry until `adopt`.
     void release();
 
     // False for a program of another engine version, and for lack of memory; it doesn't throw. On success the

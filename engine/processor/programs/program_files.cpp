@@ -135,7 +135,8 @@ bool ProgramFiles::loadVectorContainer (int location, CoreFsys& files)
         const auto path = CoreString::concat (programBaseFolder, subPath).append (name);
         return files.load (path, texts::none, false, resources);
     };
-    return loadFrom (configuration.settings.vectorSubPath) || loadFrom (configuration.settings.programSubPath);
+    return loadFrom (configuration.settings.vectorSubPath)
+           || loadFrom (configuration.settings.programSubPath);
 }
 
 // A list entry's sub-folder holds the vector container, or is that container itself.

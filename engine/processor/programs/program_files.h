@@ -11,8 +11,8 @@ class ProgramFiles
 public:
     ProgramFiles (const Configuration&, Libraries&);
 
-    // Fills the libraries' fileSystem and gives the program's text, patched. With tolerateMissing a program that
-    // the library holds in memory needs no program container.
+    // Fills the libraries' fileSystem and gives the program's text, patched. With tolerateMissing a program
+    // that the library holds in memory needs no program container.
     CoreString open (int location, std::int32_t sampleRate, bool tolerateMissing);
 
     // The same for location 0 as the fallback: into initFileSystem, and without patches.

@@ -27,10 +27,11 @@ ProgramLoader::ProgramLoader (const Parts& processorParts)
 void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
 {
     loads.requestedLocation = location;
-    if (! (parts.configuration.settings.skipDuplicates && isPlaying (location)))
+    if (parts.configuration.settings.skipDuplicates && isPlaying (location))
+        parts.status.currentLocation = location;
+    else
         loadProgramLocked (location, options);
 
-    parts.status.currentLocation = location;
     parts.status.programChanged = true;
     if (parts.gate.softwareBypass)
         parts.gate.setStandbyReported (true);
@@ -123,7 +124,8 @@ bool ProgramLoader::readInit (LoadOptions options)
     return readDocument (text, parts.libraries.initFileSystem, options);
 }
 
-bool ProgramLoader::readDocument (std::string_view text, const CoreRef<CoreFsys>& fileSystem, LoadOptions options)
+bool ProgramLoader::readDocument (std::string_view text, const CoreRef<CoreFsys>& fileSystem,
+                                  LoadOptions options)
 {
     const auto* root = programDocument.parse (text);
     if (engineLogWants (7))

@@ -57,7 +57,8 @@ public:
     // The location becomes the current one, even when location 0 plays in its place.
     void selectProgram (std::int32_t location, SelectOptions = {});
 
-    // False when location 0 has failed too: the route then stays dry.
+    // Always loads, and is no change of state. False when location 0 has failed too: the route then stays
+    // dry.
     bool loadProgramLocked (std::int32_t location, SelectOptions = {});
 
     // Remembers the library as the boot has read it, and takes the current location back to that, so that its

@@ -47,9 +47,8 @@ int UnitSetup::elementOf (int unit) const
 void UnitSetup::updateUnitCount()
 {
     const auto ownLimit = program.header.hDim;
-    units.elementCount =
-        std::int16_t (ownLimit > 0 ? std::min (ownLimit, program.elementCount()) : program.elementCount());
-    units.unitCount = std::int16_t (std::clamp<int> (settings.hDim, 0, units.elementCount));
+    const auto elements = ownLimit > 0 ? std::min (ownLimit, program.elementCount()) : program.elementCount();
+    units.unitCount = std::int16_t (std::clamp<int> (settings.hDim, 0, elements));
 
     const auto isSmooth = units.crossfadeUnitReady && units.unitCount > 0 && program.header.smooth >= 0;
     units.crossfadeType =

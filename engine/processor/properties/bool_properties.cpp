@@ -61,8 +61,7 @@ constexpr BoolProperty table[] = {
       } },
     { BoolId::refreshPending, takeFlag<status<&ProcessorStatus::refreshPending>> },
     { BoolId::processedSincePoll, takeFlag<status<&ProcessorStatus::processedSincePoll>> },
-    { BoolId::pollMeters, pollMeters },
-    { BoolId::pollFirstMeters, pollMeters },
+    { BoolId::pollMeters, pollMeters }, { BoolId::pollFirstMeters, pollMeters },
     { BoolId::overloadShown, [] (CorePrcs& p) { return p.meters.timedFlagShown.load(); } },
     { BoolId::workerHandOff, afterBoot, units<&UnitSet::workerHandOff> },
     { BoolId::threaded, afterBoot, [] (CorePrcs& p) { return p.configuration.sizes.useWorker; } },
@@ -79,15 +78,21 @@ constexpr BoolProperty table[] = {
 
     // Batches, loads and state
     { BoolId::runBatchStep, [] (CorePrcs& p) { return p.batch.runBatch(); } },
-    { BoolId::controllerAttached, [] (CorePrcs& p) -> auto& { return p.batch.controllerAttached; }, writable },
-    { BoolId::programReady, loads<&LoadStatus::programReady> },
+    { BoolId::controllerAttached, [](CorePrcs& p) -> auto& { return p.batch.controllerAttached;
+} // namespace
+, writable
+} // namespace vorlan::properties
+, { BoolId::programReady, loads<&LoadStatus::programReady> },
     { BoolId::pluginProgram, loads<&LoadStatus::pluginProgram> },
     { BoolId::hostedSetupChanged, loads<&LoadStatus::hostedSetupChanged>, writable },
     { BoolId::locationLoaded, takeFlag<loads<&LoadStatus::locationLoaded>> },
     { BoolId::shortLoad, takeFlag<loads<&LoadStatus::shortLoad>> },
-    { BoolId::loadFinished, [] (CorePrcs& p) { return p.loader.loads.loadFinished && ! p.chunk.inProgress; } },
-    { BoolId::filesLoadedOrIdle, [] (CorePrcs& p) { return p.loader.loads.filesLoaded || ! p.chunk.inProgress; } },
-    { BoolId::takeRateConversionRequest, afterBoot, [] (CorePrcs& p) { return takeRateConversionRequest (p); } },
+    { BoolId::loadFinished,
+      [] (CorePrcs& p) { return p.loader.loads.loadFinished && ! p.chunk.inProgress; } },
+    { BoolId::filesLoadedOrIdle,
+      [] (CorePrcs& p) { return p.loader.loads.filesLoaded || ! p.chunk.inProgress; } },
+    { BoolId::takeRateConversionRequest, afterBoot,
+      [] (CorePrcs& p) { return takeRateConversionRequest (p); } },
     { BoolId::refreshLastChunk,
       [] (CorePrcs& p)
       {
@@ -97,8 +102,7 @@ constexpr BoolProperty table[] = {
     { BoolId::chunkOption, writeOnly, [] (CorePrcs& p, bool on) { p.chunk.recordsSelection = on; } },
     { BoolId::chunkFirstLazyForcedRate, writeOnly,
       [] (CorePrcs& p, bool on) { p.settings.chunkFirstLazyForcedRate = on; } },
-    { BoolId::applyListFile, applyListFile },
-    { BoolId::reloadListFile, applyListFile },
+    { BoolId::applyListFile, applyListFile }, { BoolId::reloadListFile, applyListFile },
     { BoolId::libraryReload, kept<&KeptValues::libraryReload> },
     { BoolId::libraryReloadDue, [] (CorePrcs& p) { return isLibraryReloadDue (p); } },
     { BoolId::testLibraryReload,
@@ -107,7 +111,11 @@ constexpr BoolProperty table[] = {
           p.kept.libraryReload = true;
           return isLibraryReloadDue (p);
       } },
-    { BoolId::routingFound, [] (CorePrcs& p) -> auto& { return p.configuration.routingFound; }, writable },
+    { BoolId::routingFound, [](CorePrcs& p) -> auto& { return p.configuration.routingFound;
+}
+, writable
+}
+,
     { BoolId::channelFunctionsChanged,
       [] (CorePrcs& p) { return p.configuration.channelFunctions.variantsChanged.load(); } },
     { BoolId::takeChannelFunctionsChanged,
@@ -125,7 +133,11 @@ constexpr BoolProperty table[] = {
     { BoolId::programPacked, afterBoot,
       [] (CorePrcs& p) { return library (p).isLocationPacked (p.status.currentLocation); } },
     { BoolId::programRateFromProgram, afterBoot,
-      [] (CorePrcs& p) -> auto& { return p.programRate.programRateFromProgram; }, writable },
+      [](CorePrcs& p) -> auto& { return p.programRate.programRateFromProgram;
+}
+, writable
+}
+,
     { BoolId::selectCrossfade, indexed,
       [] (CorePrcs& p, At i) { return p.unitSetup.selectCrossfade (std::int16_t (i.first)); } },
     { BoolId::forceOt2, afterBoot | held, header<&Header::forceOt2>, writable },
@@ -137,15 +149,20 @@ constexpr BoolProperty table[] = {
     { BoolId::programNameChanged, held, [] (CorePrcs& p) { return p.program.nameChanged; } },
     { BoolId::programHasAux, held, [] (CorePrcs& p) { return p.program.inUse().hasAuxSection; } },
     { BoolId::programNoEdit, held, header<&Header::noEdit> },
-    { BoolId::algorithmUsable, indexed, [] (CorePrcs& p, At i) { return p.units.isAlgorithmUsable (i.first); } },
+    { BoolId::algorithmUsable, indexed,
+      [] (CorePrcs& p, At i) { return p.units.isAlgorithmUsable (i.first); } },
     { BoolId::unitUsesLengthSet, held | indexed,
       [] (CorePrcs& p, At i) { return p.unitSetup.unitFlag (i.first, i.second); } },
     { BoolId::elementSideRequest, held | indexed, writeOnly,
       [] (CorePrcs& p, bool on, At i) { p.program.setElementForceOt2 (i.first, on); } },
-    { BoolId::funOperandAIsConstant, held | eachFun, [] (CorePrcs& p, At i) { return fun (p, i).a.isConstant(); } },
-    { BoolId::funOperandBIsConstant, held | eachFun, [] (CorePrcs& p, At i) { return fun (p, i).b.isConstant(); } },
-    { BoolId::prmOperandAIsConstant, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).a.isConstant(); } },
-    { BoolId::prmOperandBIsConstant, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).b.isConstant(); } },
+    { BoolId::funOperandAIsConstant, held | eachFun,
+      [] (CorePrcs& p, At i) { return fun (p, i).a.isConstant(); } },
+    { BoolId::funOperandBIsConstant, held | eachFun,
+      [] (CorePrcs& p, At i) { return fun (p, i).b.isConstant(); } },
+    { BoolId::prmOperandAIsConstant, held | eachPrm,
+      [] (CorePrcs& p, At i) { return prm (p, i).a.isConstant(); } },
+    { BoolId::prmOperandBIsConstant, held | eachPrm,
+      [] (CorePrcs& p, At i) { return prm (p, i).b.isConstant(); } },
     { BoolId::prmShown, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).isOnDisplay(); },
       [] (CorePrcs& p, bool show, At i)
       {
@@ -158,7 +175,8 @@ constexpr BoolProperty table[] = {
       [] (CorePrcs& p, At i) { return p.status.booting || parameter (p, i).usesSecondSlot(); } },
     { BoolId::parameterSelectSecondSlot, eachParameter, writeOnly,
       [] (CorePrcs& p, bool second, At i) { parameter (p, i).useSecondSlot (second); } },
-    { BoolId::parameterActive, eachParameter, [] (CorePrcs& p, At i) { return parameter (p, i).isActive(); } },
+    { BoolId::parameterActive, eachParameter,
+      [] (CorePrcs& p, At i) { return parameter (p, i).isActive(); } },
     { BoolId::midiReceived, [] (CorePrcs& p) { return p.midiMap.takeReceived(); } },
     { BoolId::midiSlotLearning, [] (CorePrcs& p) { return p.kept.midiSlot.get().learning; } },
 
@@ -166,7 +184,8 @@ constexpr BoolProperty table[] = {
     { BoolId::categoryIsLeaf, ofLibrary<&ProgramLibrary::categoryLeaf> },
     { BoolId::presetCategoryIsLeaf, ofPresets<&ProgramLibrary::categoryLeaf> },
     { BoolId::combinationHasItem, below (CombinationIndex::kMostItems),
-      [] (CorePrcs& p, At i) { return p.combinations.combinationHas (p.status.currentLocation, i.first + 1); } },
+      [] (CorePrcs& p, At i)
+      { return p.combinations.combinationHas (p.status.currentLocation, i.first + 1); } },
     { BoolId::combinationsEnabled, [] (CorePrcs& p) { return p.combinations.isEnabled(); } },
 
     // Settings
@@ -185,19 +204,16 @@ constexpr BoolProperty table[] = {
     { BoolId::dataInContainer, [] (CorePrcs& p) { return p.configuration.paths.isContainer; } },
     { BoolId::dynamicRateConversion, [] (CorePrcs& p) { return convertsRatesDynamically (p); } },
     { BoolId::legacyStereoChannel, setting<&Settings::legacyStereoChannel> },
-    { BoolId::coreH, setting<&Settings::coreH> },
-    { BoolId::noBypass, setting<&Settings::noBypass> },
+    { BoolId::coreH, setting<&Settings::coreH> }, { BoolId::noBypass, setting<&Settings::noBypass> },
     { BoolId::forceInternal, setting<&Settings::forceInternal> },
-    { BoolId::ghost, setting<&Settings::ghost> },
-    { BoolId::syncOffset, setting<&Settings::syncOffset> },
+    { BoolId::ghost, setting<&Settings::ghost> }, { BoolId::syncOffset, setting<&Settings::syncOffset> },
     { BoolId::zeroLatency, setting<&Settings::zeroLatency> },
     { BoolId::autoHostBuffer, setting<&Settings::autoHostBuffer> },
     { BoolId::lazyLoading, setting<&Settings::lazyLoading> },
     { BoolId::trueDummy, setting<&Settings::trueDummy> },
     { BoolId::mvcParameters, setting<&Settings::mvcParameters> },
     { BoolId::lazyScanMenu, setting<&Settings::lazyScanMenu> },
-    { BoolId::browser, setting<&Settings::browser> },
-    { BoolId::settings, setting<&Settings::settings> },
+    { BoolId::browser, setting<&Settings::browser> }, { BoolId::settings, setting<&Settings::settings> },
     { BoolId::disableLedSpeed, setting<&Settings::disableLedSpeed> },
     { BoolId::extPresetDisable, setting<&Settings::extPresetDisable> },
     { BoolId::pexoraClient, setting<&Settings::pexoraClient> },
@@ -215,7 +231,8 @@ constexpr BoolProperty table[] = {
     { BoolId::columnMode, setting<&Settings::columnMode> },
     { BoolId::carbonCopy, setting<&Settings::carbonCopy> },
     { BoolId::dynamicChannelFunctions, setting<&Settings::dynamicChanFun> },
-};
+}
+;
 } // namespace
 
 std::span<const BoolProperty> tableOf (BoolId)

@@ -39,7 +39,8 @@ void rebuildPresetTree (CorePrcs& p)
 
 constexpr Command table[] = {
     // The processor
-    { CommandId::saveSetup, held, [] (CorePrcs& p) { saveSetup (p.configuration, p.midiMap, p.status.tempo); } },
+    { CommandId::saveSetup, held,
+      [] (CorePrcs& p) { saveSetup (p.configuration, p.midiMap, p.status.tempo); } },
     { CommandId::resetBuffers, afterBoot, [] (CorePrcs& p) { resetBuffers (p); } },
     { CommandId::updateExternalDelay, [] (CorePrcs& p) { p.compensation.updateExternalDelay(); } },
     { CommandId::applyChunkBuffer, [] (CorePrcs& p) { p.chunk.applyLastChunk(); } },
@@ -47,7 +48,8 @@ constexpr Command table[] = {
     { CommandId::resetStore, [] (CorePrcs& p) { p.batch.store.reset(); } },
     { CommandId::rebuildCombinations, [] (CorePrcs& p) { p.combinations.rebuild(); } },
     { CommandId::listFolder, held,
-      [] (CorePrcs& p) { p.kept.listingNames = listDirectory (p.kept.listingFolder, p.kept.listingPattern); } },
+      [] (CorePrcs& p)
+      { p.kept.listingNames = listDirectory (p.kept.listingFolder, p.kept.listingPattern); } },
 
     // The program. The block step never touches a PRM.
     { CommandId::applyEvf, edit | eachEvf, [] (CorePrcs& p, At i) { evf (p, i).reconfigure(); } },

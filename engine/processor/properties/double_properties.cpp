@@ -54,7 +54,8 @@ template <Slot slot>
 constexpr auto plain = [] (CorePrcs& p, At i) { return parameter (p, i).plain (slot); };
 
 template <Slot slot, bool active>
-constexpr auto setPlain = [] (CorePrcs& p, double value, At i) { parameter (p, i).setPlain (value, active, slot); };
+constexpr auto setPlain = [] (CorePrcs& p, double value, At i)
+{ parameter (p, i).setPlain (value, active, slot); };
 
 template <auto member>
 constexpr auto changeDnm = [] (CorePrcs& p, double value, At i) { dnmEdit<member> (p, i) = value; };
@@ -62,7 +63,8 @@ constexpr auto changeDnm = [] (CorePrcs& p, double value, At i) { dnmEdit<member
 template <auto member>
 constexpr auto changeEnv = [] (CorePrcs& p, double value, At i) { envEdit<member> (p, i) = value; };
 
-constexpr auto meterLevel = [] (CorePrcs& p, At i) { return p.meters.meterLevels[std::size_t (i.first)].load(); };
+constexpr auto meterLevel = [] (CorePrcs& p, At i)
+{ return p.meters.meterLevels[std::size_t (i.first)].load(); };
 
 constexpr DoubleProperty table[] = {
     // The program
@@ -92,7 +94,7 @@ constexpr DoubleProperty table[] = {
       [] (CorePrcs& p, double time, At i) { p.unitSetup.setUnitFadeOut (i.first, time); } },
     { DoubleId::elementLongestFadeOut, held | indexed,
       [] (CorePrcs& p, At i) { return toMicroseconds (p, secondSetOf (p, i).lengths.longestFadeOut (1)); } },
-    { DoubleId::elementShortestLength, held | eachLengthSet,
+    { DoubleId::elementRequestedLength, held | eachLengthSet,
       [] (CorePrcs& p, At i)
       { return toMicroseconds (p, p.program.element (i.first).lengths.requested[std::size_t (i.second)]); } },
     { DoubleId::elementLongestLength, held | eachLengthSet,
@@ -146,14 +148,17 @@ constexpr DoubleProperty table[] = {
     { DoubleId::envLevel, held | eachEnvSegment,
       [] (CorePrcs& p, At i) { return env (p, i).settings().levels[std::size_t (i.second)]; },
       [] (CorePrcs& p, double level, At i) { env (p, i).edits().levels[std::size_t (i.second)] = level; } },
-    { DoubleId::envFirstAmount, held | eachEnv, [] (CorePrcs& p, At i) { return env (p, i).settings().levelFactor; },
+    { DoubleId::envFirstAmount, held | eachEnv,
+      [] (CorePrcs& p, At i) { return env (p, i).settings().levelFactor; },
       changeEnv<&EnvSettings::levelFactor> },
-    { DoubleId::envSecondAmount, held | eachEnv, [] (CorePrcs& p, At i) { return env (p, i).settings().timeFactor; },
+    { DoubleId::envSecondAmount, held | eachEnv,
+      [] (CorePrcs& p, At i) { return env (p, i).settings().timeFactor; },
       changeEnv<&EnvSettings::timeFactor> },
 
     // PRMs
     { DoubleId::prmBarFill, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).barPosition(); } },
-    { DoubleId::prmDisplayValue, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).displayValue(); } },
+    { DoubleId::prmDisplayValue, held | eachPrm,
+      [] (CorePrcs& p, At i) { return prm (p, i).displayValue(); } },
     { DoubleId::prmOperandA, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).a.constant(); } },
     { DoubleId::prmOperandB, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).b.constant(); } },
     { DoubleId::prmMinValue, held | eachPrm, prmDisplay<&PrmDisplay::minValue>, writable },
@@ -170,7 +175,8 @@ constexpr DoubleProperty table[] = {
     { DoubleId::parameterBasePlain, eachParameter, plain<Slot::first>, setPlain<Slot::first, false> },
     { DoubleId::parameterPlainActive, eachParameter, writeOnly, setPlain<Slot::current, true> },
     { DoubleId::parameterBasePlainActive, eachParameter, writeOnly, setPlain<Slot::first, true> },
-    { DoubleId::parameterAuxiliary, eachParameter, [] (CorePrcs& p, At i) { return parameter (p, i).auxValue(); },
+    { DoubleId::parameterAuxiliary, eachParameter,
+      [] (CorePrcs& p, At i) { return parameter (p, i).auxValue(); },
       [] (CorePrcs& p, double value, At i) { parameter (p, i).setAuxValue (value); } },
     { DoubleId::parameterMirror, eachParameter, writeOnly,
       [] (CorePrcs& p, double value, At i) { parameter (p, i).mirror (value); } },
@@ -181,11 +187,13 @@ constexpr DoubleProperty table[] = {
     { DoubleId::auxLevel, afterBoot | indexed, [] (CorePrcs& p, At i) { return auxLevel (p, i); } },
 
     // Settings and the processor
-    { DoubleId::lookAhead, afterBoot, [] (CorePrcs& p) { return toMicroseconds (p, p.configuration.lookahead); },
+    { DoubleId::lookAhead, afterBoot,
+      [] (CorePrcs& p) { return toMicroseconds (p, p.configuration.lookahead); },
       [] (CorePrcs& p, double time) { p.configuration.setLookahead (time, p.status.sampleRate); } },
     { DoubleId::tempo, afterBoot, status<&ProcessorStatus::tempo> },
     { DoubleId::dspBufferTime, afterBoot,
-      [] (CorePrcs& p) { return kShownDspBlocks * toMicroseconds (p, p.configuration.sizes.dspBlockLength); } },
+      [] (CorePrcs& p)
+      { return kShownDspBlocks * toMicroseconds (p, p.configuration.sizes.dspBlockLength); } },
     { DoubleId::ledSpeed, setting<&Settings::ledSpeed> },
     { DoubleId::secondsSinceConstruction,
       [] (CorePrcs& p) { return (nowInDays() - p.status.createdAt) * kSecondsPerDay; } },

@@ -21,8 +21,9 @@ PropertyFile::PropertyFile (const ProcessorSettings& settings, ProgramLibrary& l
     : bodyName (settings.skinBodyName)
 {
     const auto name = fileName (library.locationProgramFile (location, true).name, true);
-    const auto path =
-        CoreString::concat (settings.dataPath, settings.propertySubPath).append (name).append (texts::xmlExtension);
+    const auto path = CoreString::concat (settings.dataPath, settings.propertySubPath)
+                          .append (name)
+                          .append (texts::xmlExtension);
     root = readTreeOrNull (readFileText (path));
 }
 
@@ -42,7 +43,8 @@ std::int16_t PropertyFile::skinCount() const
     return count;
 }
 
-bool importContainer (const CoreRef<CorePool>& pool, std::string_view itemFile, std::string_view containerPath)
+bool importContainer (const CoreRef<CorePool>& pool, std::string_view itemFile,
+                      std::string_view containerPath)
 {
     CoreFsys container (pool);
     container.load (containerPath);

@@ -9,7 +9,8 @@ namespace vorlan::properties
 // "$USER" is the user's name, and "$HOME" their folder for application data.
 CoreString expandPathMacros (std::string_view path);
 
-// The skins that go with a program: PROPERTY { SKIN1, SKIN2, ... } in the property folder, under its file's name.
+// The skins that go with a program: PROPERTY { SKIN1, SKIN2, ... } in the property folder, under its file's
+// name.
 class PropertyFile
 {
 public:
@@ -26,7 +27,7 @@ private:
     CoreNode::Owned root;
 };
 
-// Rewrites the first item of the container whose name holds the given file's as a plain document. That happens
-// in memory: no file is written. False when there is no such item, or it is no document.
+// Rewrites the first item of the container whose name holds the given file's as a plain document. That
+// happens in memory: no file is written. False when there is no such item, or it is no document.
 bool importContainer (const CoreRef<CorePool>&, std::string_view itemFile, std::string_view containerPath);
 } // namespace vorlan::properties

@@ -46,11 +46,15 @@ constexpr IntProperty table[] = {
 
     // Programs
     { IntId::currentLocation,
-      [] (CorePrcs& p) -> auto&
-      { return p.settings.optimisticLoadFeedback ? p.loader.loads.requestedLocation : p.status.currentLocation; },
-      [] (CorePrcs& p, std::int32_t location) { p.status.currentLocation = location; } },
+      [](CorePrcs& p) -> auto& { return p.settings.optimisticLoadFeedback ? p.loader.loads.requestedLocation
+                                                                          : p.status.currentLocation;
+} // namespace
+, [] (CorePrcs& p, std::int32_t location) { p.status.currentLocation = location; }
+} // namespace vorlan::properties
+,
     { IntId::selectProgram, writeOnly,
-      [] (CorePrcs& p, std::int32_t location) { p.loader.selectProgram (p.boot.hasFailed() ? 0 : location); } },
+      [] (CorePrcs& p, std::int32_t location)
+      { p.loader.selectProgram (p.boot.hasFailed() ? 0 : location); } },
     { IntId::refreshLocation,
       [] (CorePrcs& p) { return p.adopted.forceGuiRefresh ? p.status.currentLocation.load() : -1; } },
     { IntId::saveLocation, setAfterBoot,
@@ -79,22 +83,25 @@ constexpr IntProperty table[] = {
           if (p.settings.midiChannel < 0 || p.settings.midiChannel == i.second)
               p.hostControls.receiveMidi (i.first, message);
       } },
-    { IntId::midiSlotFirstValue, midiSlot<&MidiMappingSlot::status> },
-    { IntId::midiSlotSecondValue, midiSlot<&MidiMappingSlot::controller> },
-    { IntId::midiSlotThirdValue, midiSlot<&MidiMappingSlot::source> },
-    { IntId::midiSlotFourthValue, midiSlot<&MidiMappingSlot::rawValue> },
+    { IntId::midiSlotStatus, midiSlot<&MidiMappingSlot::status> },
+    { IntId::midiSlotController, midiSlot<&MidiMappingSlot::controller> },
+    { IntId::midiSlotSource, midiSlot<&MidiMappingSlot::source> },
+    { IntId::midiSlotRawValue, midiSlot<&MidiMappingSlot::rawValue> },
 
     // The program library
-    { IntId::nextLocation, indexed, [] (CorePrcs& p, At i) { return library (p).findLocations (i.first, i.second); } },
+    { IntId::nextLocation, indexed,
+      [] (CorePrcs& p, At i) { return library (p).findLocations (i.first, i.second); } },
     { IntId::nextMatchingLocation, indexed,
       [] (CorePrcs& p, At i) { return library (p).findSelectedLocations (i.first, i.second); } },
     { IntId::matchCategories, ofLibrary<&ProgramLibrary::matchSelectedCategories> },
     { IntId::matchTopCategories, ofLibrary<&ProgramLibrary::matchTopCategories> },
-    { IntId::changeSearchLevel, indexed, [] (CorePrcs& p, At i) { return library (p).stepCategoryDepth (i.first); } },
+    { IntId::changeSearchLevel, indexed,
+      [] (CorePrcs& p, At i) { return library (p).stepCategoryDepth (i.first); } },
     { IntId::selectCategoryChild, indexed, writeOnly,
       [] (CorePrcs& p, std::int32_t child, At i) { library (p).setCategoryIndex (i.first, child); } },
     { IntId::categoryChildCount, ofLibrary<&ProgramLibrary::categoryChildCount> },
-    { IntId::locationOfName, [] (CorePrcs& p) { return library (p).findLocationByName (p.kept.nameToLocate.get()); } },
+    { IntId::locationOfName,
+      [] (CorePrcs& p) { return library (p).findLocationByName (p.kept.nameToLocate.get()); } },
 
     // Presets
     { IntId::presetCount, [] (CorePrcs& p) { return p.libraries.presetCount; } },
@@ -125,16 +132,15 @@ constexpr IntProperty table[] = {
     { IntId::pexoraRacks, setting<&Settings::pexoraRacks> },
     { IntId::defaultModifier, setting<&Settings::defaultModifier> },
     { IntId::zoomModifier, setting<&Settings::zoomModifier> },
-    { IntId::dlvrPeriod, setting<&Settings::dlVrPeriod> },
-    { IntId::dlvrTime, setting<&Settings::dlVrTime> },
+    { IntId::dlvrPeriod, setting<&Settings::dlVrPeriod> }, { IntId::dlvrTime, setting<&Settings::dlVrTime> },
     { IntId::dlThreshold, setting<&Settings::dlThreshold> },
-    { IntId::dlWindow, setting<&Settings::dlWindow> },
-    { IntId::chunkType, setting<&Settings::chunkType> },
+    { IntId::dlWindow, setting<&Settings::dlWindow> }, { IntId::chunkType, setting<&Settings::chunkType> },
     { IntId::discoveryPeriod, setting<&Settings::v4DiscoveryPeriod> },
     { IntId::discoveryReplication, setting<&Settings::v4DiscoveryReplication> },
     { IntId::presetsMenuType, setting<&Settings::presetsMenuType> },
     { IntId::dynamicRateConversionType, setting<&Settings::dynamicRateConversionType> },
-};
+}
+;
 } // namespace
 
 std::span<const IntProperty> tableOf (IntId)

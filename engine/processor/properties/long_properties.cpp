@@ -74,14 +74,18 @@ constexpr LongProperty table[] = {
           setProgramRate (p, time);
       } },
     { LongId::lengthLimit, below (2),
-      [] (CorePrcs& p, At i) -> auto& { return i.first == 0 ? p.settings.lTimed : p.settings.lFreqd; }, writable },
-    { LongId::dspBlockLength, [] (CorePrcs& p) { return p.configuration.sizes.dspBlockLength; } },
+      [](CorePrcs& p, At i) -> auto& { return i.first == 0 ? p.settings.lTimed : p.settings.lFreqd;
+} // namespace
+, writable
+} // namespace vorlan::properties
+, { LongId::dspBlockLength, [] (CorePrcs& p) { return p.configuration.sizes.dspBlockLength; } },
     { LongId::configuredDspBlockLength, setting<&Settings::dspBuffer>, writable },
     { LongId::forceOffset, setting<&Settings::forceOffset>, writable },
     { LongId::guiRate, setting<&Settings::guiRate>, writable },
     { LongId::guiFeedbackRate, setting<&Settings::guiFeedbackRate> },
     { LongId::guiFeedbackQuantizedRate, setting<&Settings::guiFeedbackQuantizedRate> },
-};
+}
+;
 } // namespace
 
 std::span<const LongProperty> tableOf (LongId)

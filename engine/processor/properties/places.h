@@ -29,12 +29,15 @@ inline constexpr Rules eachEvf = each<decltype (ProgramComponents::evfs)>;
 inline constexpr Rules eachDnm = each<decltype (ProgramComponents::dnms)>;
 inline constexpr Rules eachEnv = each<decltype (ProgramComponents::envs)>;
 inline constexpr Rules eachPrm = each<decltype (ProgramComponents::prms)>;
-inline constexpr Rules eachEnvSegment = eachEnv | below (0, int (std::tuple_size_v<decltype (EnvSettings::levels)>));
+inline constexpr Rules eachEnvSegment =
+    eachEnv | below (0, int (std::tuple_size_v<decltype (EnvSettings::levels)>));
 inline constexpr Rules eachSignal = below (kSignalCount - 1); // all but OFF
 
 template <auto several>
-inline constexpr auto component = [] (CorePrcs& p, At i) -> auto&
-{ return *(p.program.components().*several)[std::size_t (i.first)]; };
+inline constexpr auto component = [](CorePrcs& p, At i) -> auto&
+{
+    return *(p.program.components().*several)[std::size_t (i.first)];
+};
 
 inline constexpr auto parameter = component<&ProgramComponents::hostParameters>;
 inline constexpr auto lfo = component<&ProgramComponents::lfos>;
@@ -52,38 +55,71 @@ inline ProgramLibrary& library (CorePrcs& p)
 // ---- Getters of single members, which are `writable`.
 
 template <auto member>
-inline constexpr auto setting = [] (CorePrcs& p) -> auto& { return p.settings.*member; };
+inline constexpr auto setting = [](CorePrcs& p) -> auto&
+{
+    return p.settings.*member;
+};
 
 template <auto member>
-inline constexpr auto status = [] (CorePrcs& p) -> auto& { return p.status.*member; };
+inline constexpr auto status = [](CorePrcs& p) -> auto&
+{
+    return p.status.*member;
+};
 
 template <auto member>
-inline constexpr auto loads = [] (CorePrcs& p) -> auto& { return p.loader.loads.*member; };
+inline constexpr auto loads = [](CorePrcs& p) -> auto&
+{
+    return p.loader.loads.*member;
+};
 
 template <auto member>
-inline constexpr auto adopted = [] (CorePrcs& p) -> auto& { return p.adopted.*member; };
+inline constexpr auto adopted = [](CorePrcs& p) -> auto&
+{
+    return p.adopted.*member;
+};
 
 template <auto member>
-inline constexpr auto units = [] (CorePrcs& p) -> auto& { return p.units.*member; };
+inline constexpr auto units = [](CorePrcs& p) -> auto&
+{
+    return p.units.*member;
+};
 
 template <auto member>
-inline constexpr auto kept = [] (CorePrcs& p) -> auto& { return p.kept.*member; };
+inline constexpr auto kept = [](CorePrcs& p) -> auto&
+{
+    return p.kept.*member;
+};
 
 template <auto member>
-inline constexpr auto header = [] (CorePrcs& p) -> auto& { return p.program.header.*member; };
+inline constexpr auto header = [](CorePrcs& p) -> auto&
+{
+    return p.program.header.*member;
+};
 
 template <auto member>
-inline constexpr auto evfSetting = [] (CorePrcs& p, At i) -> auto& { return evf (p, i).editSettings().*member; };
+inline constexpr auto evfSetting = [](CorePrcs& p, At i) -> auto&
+{
+    return evf (p, i).editSettings().*member;
+};
 
 template <auto member>
-inline constexpr auto prmDisplay = [] (CorePrcs& p, At i) -> auto& { return prm (p, i).display.*member; };
+inline constexpr auto prmDisplay = [](CorePrcs& p, At i) -> auto&
+{
+    return prm (p, i).display.*member;
+};
 
 // These two have no effect until the edits are applied.
 template <auto member>
-inline constexpr auto dnmEdit = [] (CorePrcs& p, At i) -> auto& { return dnm (p, i).edits().*member; };
+inline constexpr auto dnmEdit = [](CorePrcs& p, At i) -> auto&
+{
+    return dnm (p, i).edits().*member;
+};
 
 template <auto member>
-inline constexpr auto envEdit = [] (CorePrcs& p, At i) -> auto& { return env (p, i).edits().*member; };
+inline constexpr auto envEdit = [](CorePrcs& p, At i) -> auto&
+{
+    return env (p, i).edits().*member;
+};
 
 // ---- An LFO takes its settings whole, and starts anew.
 

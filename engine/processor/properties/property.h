@@ -4,8 +4,9 @@
 //     { BoolId::scanBoot, afterBoot, setting<&Settings::scanBoot>, writable },
 //     { DoubleId::prmBarFill, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).barPosition(); } },
 //
-// A getter takes the processor and, if it needs one, the index pair; a setter has the value between the two. A
-// getter that gives a reference makes a setter too: that is `writable`. The rules are kept before either runs.
+// A getter takes the processor and, if it needs one, the index pair; a setter has the value between the two.
+// A getter that gives a reference makes a setter too: that is `writable`. The rules are kept before either
+// runs.
 #pragma once
 
 #include "engine/processor/state/guarded.h"
@@ -43,7 +44,8 @@ struct Rules
     constexpr bool accepts (const std::optional<IndexPair>& pair) const
     {
         const auto within = [] (int index, int count) { return count == 0 || (index >= 0 && index < count); };
-        return ! needsPair || (pair && within (pair->first, firstCount) && within (pair->second, secondCount));
+        return ! needsPair
+               || (pair && within (pair->first, firstCount) && within (pair->second, secondCount));
     }
 
     constexpr Rules operator| (const Rules& other) const
@@ -77,9 +79,15 @@ constexpr Rules below (int firstCount, int secondCount = 0)
 }
 
 // In the place of a setter, or of a getter.
-inline constexpr struct ReadOnly {} readOnly;
-inline constexpr struct Writable {} writable;
-inline constexpr struct WriteOnly {} writeOnly;
+inline constexpr struct ReadOnly
+{
+} readOnly;
+inline constexpr struct Writable
+{
+} writable;
+inline constexpr struct WriteOnly
+{
+} writeOnly;
 
 // The value of a command.
 struct NoValue
@@ -91,7 +99,8 @@ struct Property
 {
     // Both are lambdas without captures.
     template <typename Get, typename Set = ReadOnly>
-    constexpr Property (Id propertyId, Rules propertyRules, Get, Set = {}) : id (propertyId), rules (propertyRules)
+    constexpr Property (Id propertyId, Rules propertyRules, Get, Set = {})
+        : id (propertyId), rules (propertyRules)
     {
         if constexpr (std::same_as<Value, NoValue>)
             set = [] (CorePrcs& processor, const NoValue&, At at) { call<Get> (processor, at); };
@@ -99,14 +108,15 @@ struct Property
             get = [] (CorePrcs& processor, At at) { return read (call<Get> (processor, at)); };
 
         if constexpr (std::same_as<Set, Writable>)
-            set = [] (CorePrcs& processor, const Value& value, At at) { write (call<Get> (processor, at), value); };
+            set = [] (CorePrcs& processor, const Value& value, At at)
+            { write (call<Get> (processor, at), value); };
         else if constexpr (! std::same_as<Set, ReadOnly>)
             set = [] (CorePrcs& processor, const Value& value, At at) { call<Set> (processor, at, value); };
     }
 
     template <typename Get, typename Set = ReadOnly>
-    requires (! std::same_as<Get, Rules>)
-    constexpr Property (Id propertyId, Get getter, Set setter = {}) : Property (propertyId, Rules(), getter, setter)
+    requires (! std::same_as<Get, Rules>) constexpr Property (Id propertyId, Get getter, Set setter = {})
+        : Property (propertyId, Rules(), getter, setter)
     {
     }
 

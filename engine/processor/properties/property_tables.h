@@ -1,5 +1,5 @@
-// The tables of a processor's variables, one for each family. An id without a row reads as zero, and is ignored
-// when set.
+// The tables of a processor's variables, one for each family. An id without a row reads as zero, and is
+// ignored when set.
 #pragma once
 
 #include "engine/processor/properties/property.h"

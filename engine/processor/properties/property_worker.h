@@ -50,7 +50,7 @@ private:
     EngineVariables& processor;
     const std::int32_t slotIndex;
 
-    CoreLock idle;                      // taken from a post until its wait is over
+    CoreLock idle;                        // taken from a post until its wait is over
     CoreLock requested { 0 }, done { 0 }; // one unit for each request, and for each answer
     std::atomic<bool> posted { false };
     Request request;

@@ -33,10 +33,12 @@ constexpr ShortProperty table[] = {
 
     // The program. DNMs and ENVs read what is in force, and write their edits.
     { ShortId::evfDetector, edit | eachEvf, evfSetting<&EvfSettings::detectorType>, writable },
-    { ShortId::dnmType, held | eachDnm, [] (CorePrcs& p, At i) { return ! dnm (p, i).settings().compression; },
+    { ShortId::dnmType, held | eachDnm,
+      [] (CorePrcs& p, At i) { return ! dnm (p, i).settings().compression; },
       [] (CorePrcs& p, std::int16_t type, At i) { dnm (p, i).edits().compression = type == 0; } },
     { ShortId::dnmRatioCurve, held | eachDnm,
-      [] (CorePrcs& p, At i) { return dnm (p, i).settings().curveEnabled ? dnm (p, i).settings().curveOrder + 1 : 0; },
+      [] (CorePrcs& p, At i)
+      { return dnm (p, i).settings().curveEnabled ? dnm (p, i).settings().curveOrder + 1 : 0; },
       [] (CorePrcs& p, std::int16_t curve, At i)
       {
           dnm (p, i).edits().curveEnabled = curve > 0;
@@ -44,7 +46,8 @@ constexpr ShortProperty table[] = {
       } },
     { ShortId::envCurve, held | eachEnvSegment,
       [] (CorePrcs& p, At i) { return env (p, i).settings().curves[std::size_t (i.second)]; },
-      [] (CorePrcs& p, std::int16_t curve, At i) { env (p, i).edits().curves[std::size_t (i.second)] = curve; } },
+      [] (CorePrcs& p, std::int16_t curve, At i)
+      { env (p, i).edits().curves[std::size_t (i.second)] = curve; } },
     { ShortId::programGroup, adopted<&AdoptedProgram::groupFlag> },
 
     // A request's number is read once, after the next selection or when the gate is opened.
@@ -80,8 +83,8 @@ constexpr ShortProperty table[] = {
     { ShortId::instanceNumber, status<&ProcessorStatus::instanceNumber>, writable },
     { ShortId::instanceCount, [] (CorePrcs&) { return 1; } },
     { ShortId::messageStatus, [] (CorePrcs& p) { return p.messageLines->capacity(); } },
-    { ShortId::propertySkinCount,
-      [] (CorePrcs& p) { return PropertyFile (p.settings, library (p), p.status.currentLocation).skinCount(); } },
+    { ShortId::propertySkinCount, [] (CorePrcs& p)
+      { return PropertyFile (p.settings, library (p), p.status.currentLocation).skinCount(); } },
 
     // Settings
     { ShortId::exportAudioQuality, setting<&Settings::exportAudioQuality>,

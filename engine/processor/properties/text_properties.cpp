@@ -41,12 +41,14 @@ CoreString parameterDisplay (CorePrcs& p, At i)
     if (const auto bound = prmOfParameter (p, i); bound.isSet())
     {
         bound->evaluate();
-        return CoreString::concat (bound->display.preUnit, CoreString::constructFixed (bound->displayValue(), decimals))
+        return CoreString::concat (bound->display.preUnit,
+                                   CoreString::constructFixed (bound->displayValue(), decimals))
             .append (bound->display.postUnit);
     }
 
     const auto value = parameter (p, i).normalized (Slot::current);
-    return CoreString::constructFixed (parameter (p, i).settings().unit == "dB" ? gainToDb (value) : value, decimals);
+    return CoreString::constructFixed (parameter (p, i).settings().unit == "dB" ? gainToDb (value) : value,
+                                       decimals);
 }
 
 // Until a group has been given, the configured one is only shown, and no save writes it.
@@ -77,8 +79,9 @@ CoreString presetDocument (CorePrcs& p, At i)
         return "";
 
     const auto text = p.libraries.presets->locationToProgramTree (i.first, true);
-    return p.settings.presetsNotSelectedProgram ? replaceAllRescan (text, keyword::selectedProgram, keyword::trueDummy)
-                                                : text;
+    return p.settings.presetsNotSelectedProgram
+               ? replaceAllRescan (text, keyword::selectedProgram, keyword::trueDummy)
+               : text;
 }
 
 CoreString presetCategoryTree (CorePrcs& p)
@@ -103,7 +106,8 @@ constexpr auto channelFunction = [] (CorePrcs& p, At i)
 // ---- Folders and files. Paths are joined as they are.
 
 template <auto subPath>
-constexpr auto inDataPath = [] (CorePrcs& p) { return CoreString::concat (p.settings.dataPath, p.settings.*subPath); };
+constexpr auto inDataPath = [] (CorePrcs& p)
+{ return CoreString::concat (p.settings.dataPath, p.settings.*subPath); };
 
 template <auto subPath>
 constexpr auto besideModule = [] (CorePrcs& p)
@@ -134,7 +138,8 @@ CoreString entryOrEmpty (const auto& entries, At i)
 constexpr TextProperty table[] = {
     // The program
     { TextId::programName, setAfterBoot | held,
-      [] (CorePrcs& p) { return p.loader.loads.pluginProgram ? p.loader.currentProgramName : p.program.header.name; },
+      [] (CorePrcs& p)
+      { return p.loader.loads.pluginProgram ? p.loader.currentProgramName : p.program.header.name; },
       [] (CorePrcs& p, Text name)
       {
           p.program.header.name = name;
@@ -143,7 +148,11 @@ constexpr TextProperty table[] = {
     { TextId::programDescription, setAfterBoot | held, header<&Header::description>, writable },
     { TextId::programVendor, held, header<&Header::vendor> },
     { TextId::programText, held | below (int (std::size (programTexts))),
-      [] (CorePrcs& p, At i) -> auto& { return p.program.header.*programTexts[i.first]; }, writable },
+      [](CorePrcs& p, At i) -> auto& { return p.program.header.*programTexts[i.first];
+} // namespace
+, writable
+} // namespace vorlan::properties
+,
     { TextId::feedbackSource, afterBoot | edit, header<&Header::feedbackSource>,
       setSource<&ProgramChain::setFeedbackSource> },
     { TextId::gainDrySource, afterBoot | edit, header<&Header::gainDrySource>,
@@ -151,7 +160,8 @@ constexpr TextProperty table[] = {
     { TextId::lookAheadSource, afterBoot | edit, header<&Header::lookAheadSource>,
       setSource<&ProgramChain::setLookaheadSource> },
     { TextId::programDocument, held, [] (CorePrcs& p) { return p.store.programText(); } },
-    { TextId::suggestedFileName, afterBoot | held, [] (CorePrcs& p) { return p.store.suggestProgramFileName(); } },
+    { TextId::suggestedFileName, afterBoot | held,
+      [] (CorePrcs& p) { return p.store.suggestProgramFileName(); } },
     { TextId::locationFileName, afterBoot | held, ofLocation<&ProgramLibrary::locationOriginalFileName>,
       [] (CorePrcs& p, Text name) { p.store.setProgramFileName (name); } },
     { TextId::signalName, eachSignal, [] (CorePrcs&, At i) { return entryOf (Signal (i.first + 1)).key; } },
@@ -159,7 +169,8 @@ constexpr TextProperty table[] = {
       [] (CorePrcs& p, At i)
       { return PropertyFile (p.settings, library (p), p.status.currentLocation).propertyText (i.first); } },
     { TextId::saveName, held, adopted<&AdoptedProgram::pexoraElementName>, writable },
-    { TextId::group, held, [] (CorePrcs& p) { return firstGiven (p.adopted.pexoraGroup, p.settings.pexoraGroup); },
+    { TextId::group, held,
+      [] (CorePrcs& p) { return firstGiven (p.adopted.pexoraGroup, p.settings.pexoraGroup); },
       [] (CorePrcs& p, Text group) { setGroup (p, group); } },
 
     // LFOs and FUNs
@@ -172,16 +183,21 @@ constexpr TextProperty table[] = {
       [] (CorePrcs& p, Text name, At i) { fun (p, i).selectFunction (name); } },
     { TextId::funSourceA, held | eachFun, [] (CorePrcs& p, At i) { return fun (p, i).a.sourceText(); } },
     { TextId::funSourceB, held | eachFun, [] (CorePrcs& p, At i) { return fun (p, i).b.sourceText(); } },
-    { TextId::funOperandA, edit | eachFun, writeOnly, [] (CorePrcs& p, Text text, At i) { fun (p, i).a.assign (text); } },
-    { TextId::funOperandB, edit | eachFun, writeOnly, [] (CorePrcs& p, Text text, At i) { fun (p, i).b.assign (text); } },
+    { TextId::funOperandA, edit | eachFun, writeOnly,
+      [] (CorePrcs& p, Text text, At i) { fun (p, i).a.assign (text); } },
+    { TextId::funOperandB, edit | eachFun, writeOnly,
+      [] (CorePrcs& p, Text text, At i) { fun (p, i).b.assign (text); } },
 
     // EVFs, DNMs and ENVs: what is set waits for the command that applies it.
-    { TextId::evfAttackSource, edit | eachEvf, [] (CorePrcs& p, At i) { return evf (p, i).attackControl().text(); },
+    { TextId::evfAttackSource, edit | eachEvf,
+      [] (CorePrcs& p, At i) { return evf (p, i).attackControl().text(); },
       [] (CorePrcs& p, Text source, At i) { evf (p, i).editSettings().attackSource = source; } },
-    { TextId::evfReleaseSource, edit | eachEvf, [] (CorePrcs& p, At i) { return evf (p, i).releaseControl().text(); },
+    { TextId::evfReleaseSource, edit | eachEvf,
+      [] (CorePrcs& p, At i) { return evf (p, i).releaseControl().text(); },
       [] (CorePrcs& p, Text source, At i) { evf (p, i).editSettings().releaseSource = source; } },
     { TextId::evfDynamicAttackSource, edit | eachEvf, evfSetting<&EvfSettings::attackCoefSource>, writable },
-    { TextId::evfDynamicReleaseSource, edit | eachEvf, evfSetting<&EvfSettings::releaseCoefSource>, writable },
+    { TextId::evfDynamicReleaseSource, edit | eachEvf, evfSetting<&EvfSettings::releaseCoefSource>,
+      writable },
     { TextId::evfFilterSource, edit | eachEvf, evfSetting<&EvfSettings::filterSource>, writable },
     { TextId::dnmInputSource, held | eachDnm, dnmEdit<&DnmSettings::inputSource>, writable },
     { TextId::dnmThresholdSource, held | eachDnm, dnmEdit<&DnmSettings::thresholdSource>, writable },
@@ -214,9 +230,12 @@ constexpr TextProperty table[] = {
       [] (CorePrcs& p, At i) { return parameter (p, i).settings().label; } },
     { TextId::parameterOwnUnit, afterBoot | eachParameter,
       [] (CorePrcs& p, At i) { return parameter (p, i).settings().unit; } },
-    { TextId::parameterLabel, held | eachParameter, parameterText<&HostParameterSettings::label, &PrmDisplay::label> },
-    { TextId::parameterUnit, held | eachParameter, parameterText<&HostParameterSettings::unit, &PrmDisplay::unit> },
-    { TextId::parameterDisplay, held | eachParameter, [] (CorePrcs& p, At i) { return parameterDisplay (p, i); } },
+    { TextId::parameterLabel, held | eachParameter,
+      parameterText<&HostParameterSettings::label, &PrmDisplay::label> },
+    { TextId::parameterUnit, held | eachParameter,
+      parameterText<&HostParameterSettings::unit, &PrmDisplay::unit> },
+    { TextId::parameterDisplay, held | eachParameter,
+      [] (CorePrcs& p, At i) { return parameterDisplay (p, i); } },
 
     // The program library
     { TextId::locationName, indexed, ofLocation<&ProgramLibrary::locationName>,
@@ -232,13 +251,17 @@ constexpr TextProperty table[] = {
     { TextId::locationCategory, indexed,
       [] (CorePrcs& p, At i) { return library (p).locationCategory (i.first, i.second); } },
     { TextId::matchedName, indexed, ofLocation<&ProgramLibrary::matchListEntry>,
-      [] (CorePrcs& p, Text category, At i) { library (p).setLocationCategory (i.first, i.second, category); } },
+      [] (CorePrcs& p, Text category, At i)
+      { library (p).setLocationCategory (i.first, i.second, category); } },
     { TextId::searchText, indexed, writeOnly, setOfLocation<&ProgramLibrary::setCategoryFilter> },
     { TextId::categoryName, ofLibrary<&ProgramLibrary::currentCategoryName> },
     { TextId::categoryDisplayName, ofLibrary<&ProgramLibrary::currentCategoryDisplayName> },
     { TextId::categoryLabel,
       [] (CorePrcs& p)
-      { return firstGiven (p.settings.memoryLastCategory, p.libraries.dictionary->lookup (keyword::category, texts::lstTag)); } },
+      {
+          return firstGiven (p.settings.memoryLastCategory,
+                             p.libraries.dictionary->lookup (keyword::category, texts::lstTag));
+      } },
     { TextId::categoryTree, ofLibrary<&ProgramLibrary::setupsByCategoryXml> },
     { TextId::locationDocument, held, writeOnly,
       [] (CorePrcs& p, Text document)
@@ -247,11 +270,13 @@ constexpr TextProperty table[] = {
     { TextId::setupText, writeOnly, [] (CorePrcs& p, Text list) { applySetupText (p, list); } },
     { TextId::listFileName, writeOnly, [] (CorePrcs& p, Text name) { p.kept.listFileName.set (name); } },
     { TextId::loadList, indexed, writeOnly,
-      [] (CorePrcs& p, Text name, At i) { library (p).loadListFile (name, i.first, listOptionsOf (p.settings)); } },
+      [] (CorePrcs& p, Text name, At i)
+      { library (p).loadListFile (name, i.first, listOptionsOf (p.settings)); } },
 
     // Presets
     { TextId::presetName, indexed,
-      [] (CorePrcs& p, At i) { return p.libraries.presetCount > 0 ? p.libraries.presets->locationName (i.first) : ""; } },
+      [] (CorePrcs& p, At i)
+      { return p.libraries.presetCount > 0 ? p.libraries.presets->locationName (i.first) : ""; } },
     { TextId::presetDocument, indexed, [] (CorePrcs& p, At i) { return presetDocument (p, i); } },
     { TextId::presetCategoryTree, [] (CorePrcs& p) { return presetCategoryTree (p); } },
     { TextId::presetCategoryName, ofPresets<&ProgramLibrary::currentCategoryName> },
@@ -259,7 +284,8 @@ constexpr TextProperty table[] = {
 
     // Batches and messages, which stay readable during a load. The panel asks for its one line as -1.
     { TextId::bootStatus, [] (CorePrcs& p) { return p.boot.publishedReport().status; } },
-    { TextId::messageLine, indexed, [] (CorePrcs& p, At i) { return p.messageLines->line (i.first == -1 ? 0 : i.first); } },
+    { TextId::messageLine, indexed,
+      [] (CorePrcs& p, At i) { return p.messageLines->line (i.first == -1 ? 0 : i.first); } },
     { TextId::batchMessage, [] (CorePrcs& p) { return p.batch.message(); } },
     { TextId::storeKey, kept<&KeptValues::storeKey>, writable },
     { TextId::storeValue, [] (CorePrcs& p) { return p.batch.store.get (p.kept.storeKey.get()); },
@@ -272,7 +298,8 @@ constexpr TextProperty table[] = {
     { TextId::channelOperandC, eachChannelFunction, channelFunction<&ChannelFunction::c> },
     { TextId::channelOperandD, eachChannelFunction, channelFunction<&ChannelFunction::d> },
     { TextId::routingName, held,
-      [] (CorePrcs& p) { return p.configuration.routingFound ? p.settings.routingRomName.view() : texts::nullKeyword; },
+      [] (CorePrcs& p)
+      { return p.configuration.routingFound ? p.settings.routingRomName.view() : texts::nullKeyword; },
       [] (CorePrcs& p, Text name)
       {
           p.settings.routingRomName = name;
@@ -289,20 +316,27 @@ constexpr TextProperty table[] = {
     { TextId::programFolderAtBoot, inDataPath<&Settings::programSubPath> },
     { TextId::vectorFolderAtBoot, inDataPath<&Settings::vectorSubPath> },
     { TextId::engineFolder, inDataPath<&Settings::engineSubPath> },
-    { TextId::pluginFolder,
-      [] (CorePrcs& p) { return firstGiven (p.settings.virelPluginPath, inDataPath<&Settings::virelPluginSubPath> (p)); } },
+    { TextId::pluginFolder, [] (CorePrcs& p)
+      { return firstGiven (p.settings.virelPluginPath, inDataPath<&Settings::virelPluginSubPath> (p)); } },
     { TextId::dlvrFolder, besideModule<&Settings::dlVrSubPath> },
     { TextId::dlPresetFolder, besideModule<&Settings::dlPresetSubPath> },
     { TextId::persistentPath,
-      [] (CorePrcs& p)
-      { return expandPathMacros (firstGiven (p.settings.persistentPath, p.configuration.source.moduleFolder)); } },
-    { TextId::dataFolder, indexed, [] (CorePrcs& p, At i) { return p.configuration.paths.dataFolders.nameAt (i.first); } },
-    { TextId::addDataFolder, writeOnly, [] (CorePrcs& p, Text folder) { p.configuration.paths.dataFolders.insertUnique (folder); } },
+      [] (CorePrcs& p) {
+          return expandPathMacros (
+              firstGiven (p.settings.persistentPath, p.configuration.source.moduleFolder));
+      } },
+    { TextId::dataFolder, indexed,
+      [] (CorePrcs& p, At i) { return p.configuration.paths.dataFolders.nameAt (i.first); } },
+    { TextId::addDataFolder, writeOnly,
+      [] (CorePrcs& p, Text folder) { p.configuration.paths.dataFolders.insertUnique (folder); } },
     { TextId::removeDataFolder, writeOnly,
       [] (CorePrcs& p, Text folder) { p.configuration.paths.dataFolders.removeByName (folder); } },
-    { TextId::listingFolder, held, writeOnly, [] (CorePrcs& p, Text folder) { p.kept.listingFolder = folder; } },
-    { TextId::listingPattern, held, writeOnly, [] (CorePrcs& p, Text pattern) { p.kept.listingPattern = pattern; } },
-    { TextId::listingName, held | indexed, [] (CorePrcs& p, At i) { return entryOrEmpty (p.kept.listingNames, i); } },
+    { TextId::listingFolder, held, writeOnly,
+      [] (CorePrcs& p, Text folder) { p.kept.listingFolder = folder; } },
+    { TextId::listingPattern, held, writeOnly,
+      [] (CorePrcs& p, Text pattern) { p.kept.listingPattern = pattern; } },
+    { TextId::listingName, held | indexed,
+      [] (CorePrcs& p, At i) { return entryOrEmpty (p.kept.listingNames, i); } },
 
     // Files and skins
     { TextId::configurationPath, [] (CorePrcs& p) { return p.configuration.source.path; } },
@@ -310,16 +344,25 @@ constexpr TextProperty table[] = {
     { TextId::userPresetPath, [] (CorePrcs& p) { return userPresetPath (p); } },
     { TextId::importName, writeOnly, [] (CorePrcs& p, Text name) { p.kept.importName.set (name); } },
     { TextId::importContainer, writeOnly,
-      [] (CorePrcs& p, Text path) { importContainer (p.configuration.pool, p.kept.importName.get(), path); } },
+      [] (CorePrcs& p, Text path)
+      { importContainer (p.configuration.pool, p.kept.importName.get(), path); } },
     { TextId::skinPath, held,
-      [] (CorePrcs& p) { return CoreString::concat (inDataPath<&Settings::skinSubPath> (p), p.configuration.paths.chosenSkin); },
+      [] (CorePrcs& p) {
+          return CoreString::concat (inDataPath<&Settings::skinSubPath> (p),
+                                     p.configuration.paths.chosenSkin);
+      },
       [] (CorePrcs& p, Text path) { p.settings.skinName = fileName (path); } },
     { TextId::skinName, held, setting<&Settings::skinName> },
     { TextId::alternativeSkinFolder,
       [] (CorePrcs& p)
-      { return p.settings.alternativeSkinName.isEmpty() ? "" : fileFolder (inDataPath<&Settings::alternativeSkinName> (p)); } },
+      {
+          return p.settings.alternativeSkinName.isEmpty()
+                     ? ""
+                     : fileFolder (inDataPath<&Settings::alternativeSkinName> (p));
+      } },
     { TextId::alternateSkinFile, [] (CorePrcs& p) { return p.configuration.paths.alternateSkinFile; } },
-    { TextId::mergeSkin, indexed, [] (CorePrcs& p, At i) { return entryOrEmpty (p.configuration.paths.mergeSkinAddons, i); } },
+    { TextId::mergeSkin, indexed,
+      [] (CorePrcs& p, At i) { return entryOrEmpty (p.configuration.paths.mergeSkinAddons, i); } },
     { TextId::patchText, [] (CorePrcs& p) { return p.configuration.patchList.sourceText(); } },
     { TextId::resizeName, kept<&KeptValues::resizeName>, writable },
 
@@ -330,8 +373,7 @@ constexpr TextProperty table[] = {
     { TextId::programMemory, [] (CorePrcs&) { return formatByteSize (0); } },
     { TextId::analysisBytes, [] (CorePrcs&) { return formatByteSize (0); } },
     { TextId::configuredEngineVersion, setting<&Settings::engineVersion> },
-    { TextId::magic, setting<&Settings::magic> },
-    { TextId::vendor, setting<&Settings::vendor> },
+    { TextId::magic, setting<&Settings::magic> }, { TextId::vendor, setting<&Settings::vendor> },
     { TextId::memoryLastCategory, setting<&Settings::memoryLastCategory> },
     { TextId::serverAddress, setting<&Settings::serverAddress> },
     { TextId::serverPort, setting<&Settings::serverPort> },
@@ -343,7 +385,8 @@ constexpr TextProperty table[] = {
     { TextId::discoveryNameSuffix, setting<&Settings::v4DiscoveryServerNameSuffix> },
     { TextId::discoveryNextAddress, setting<&Settings::v4DiscoveryNextServerAddress> },
     { TextId::discoveryNextPort, setting<&Settings::v4DiscoveryNextServerPort> },
-};
+}
+;
 } // namespace
 
 std::span<const TextProperty> tableOf (TextId)

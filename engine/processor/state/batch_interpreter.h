@@ -1,7 +1,8 @@
-// Runs the long jobs on a processor's library and program, a step per call, so that a panel can show how they go.
+// Runs the long jobs on a processor's library and program, a step per call, so that a panel can show how they
+// go.
 //
-// The caller writes the arguments and the first step's name, NEXTSTEP, into the store, and calls until the batch
-// is over. The processor is in standby from the first step to the end.
+// The caller writes the arguments and the first step's name, NEXTSTEP, into the store, and calls until the
+// batch is over. The processor is in standby from the first step to the end.
 #pragma once
 
 #include "engine/processor/state/combination_index.h"

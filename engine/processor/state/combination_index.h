@@ -1,7 +1,7 @@
 // Turns the current location and one choice into another location.
 //
-// A skin's buttons stand in groups, the levels, of which one each is down. Every button, an item, has a weight,
-// and the weights of the buttons that are down add up to the location that plays.
+// A skin's buttons stand in groups, the levels, of which one each is down. Every button, an item, has a
+// weight, and the weights of the buttons that are down add up to the location that plays.
 #pragma once
 
 #include "engine/runtime/threads/locks.h"
@@ -25,8 +25,8 @@ public:
     // Lists every way to take one item from each level; none when there would be too many.
     void rebuild();
 
-    // The location with the chosen item in place of the one of its level. It stays as it is when no combination
-    // adds up to it, and it is the choice itself while the index is off.
+    // The location with the chosen item in place of the one of its level. It stays as it is when no
+    // combination adds up to it, and it is the choice itself while the index is off.
     std::int32_t combine (std::int32_t location, std::int32_t choice) const;
 
     bool combinationHas (std::int32_t location, std::int32_t item) const;

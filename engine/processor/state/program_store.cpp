@@ -52,21 +52,18 @@ void ProgramStore::storeInLibrary()
     parts.library.storeProgramTree (parts.status.currentLocation, programText());
 }
 
-bool ProgramStore::storeProgram()
+void ProgramStore::storeProgram()
 {
     const std::int32_t location = parts.status.currentLocation;
     if (parts.configuration.paths.isContainer || parts.library.hasContainerPath (location))
-        return false;
+        return;
 
     const auto bareName = parts.library.locationProgramFile (location, true).name;
     const auto name = parts.library.locationProgramFile (location).name;
-    const auto write =
-        parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer : &ProgramStore::writeLooseFile;
-    if (namesFile (bareName) && staysInFolder (bareName) && (this->*write) (name, programText()))
-        return true;
-
-    engineLogError ({ "the program can't be saved as ", name }, 1);
-    return false;
+    const auto write = parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer
+                                                                 : &ProgramStore::writeLooseFile;
+    if (! namesFile (bareName) || ! staysInFolder (bareName) || ! (this->*write) (name, programText()))
+        engineLogError ({ "the program can't be saved as ", name }, 1);
 }
 
 // A file that is JSON stays so.
@@ -93,26 +90,24 @@ bool ProgramStore::writeContainer (const CoreString& name, const CoreString& tex
         return false;
 
     platform::createFolders (path);
-    return container.setItemData (storedNameOf (container, replaceExtension (name, texts::xmlExtension)), text)
+    return container.setItemData (storedNameOf (container, replaceExtension (name, texts::xmlExtension)),
+                                  text)
            && container.save (path);
 }
 
-bool ProgramStore::setProgramFileName (std::string_view name)
+void ProgramStore::setProgramFileName (std::string_view name)
 {
     const auto ownFile = parts.library.locationProgramFile (parts.status.currentLocation).name;
-    if (normalizePath (fileFor (name)) != normalizePath (ownFile) && ! acceptsNewName (name))
-        return false;
-
-    rename (name);
-    return true;
+    if (normalizePath (fileFor (name)) == normalizePath (ownFile) || acceptsNewName (name))
+        rename (name);
 }
 
-bool ProgramStore::saveProgramAs (std::string_view name)
+void ProgramStore::saveProgramAs (std::string_view name)
 {
     const std::int32_t original = parts.status.currentLocation;
     const auto version = nextFreeLocation();
     if (version <= 0 || ! acceptsNewName (name))
-        return false;
+        return;
 
     parts.library.copyLocation (original, version);
     parts.library.reloadLocation (original);
@@ -121,7 +116,6 @@ bool ProgramStore::saveProgramAs (std::string_view name)
     rename (name);
     storeInLibrary();
     storeProgram();
-    return true;
 }
 
 CoreString ProgramStore::suggestProgramFileName()
@@ -143,8 +137,9 @@ CoreString ProgramStore::suggestProgramFileName()
 CoreString ProgramStore::fileFor (std::string_view name)
 {
     const bool packed = parts.library.isLocationPacked (parts.status.currentLocation);
-    return CoreString::concat (parts.configuration.settings.programSubPath,
-                               replaceExtension (name, packed ? texts::programExtension : texts::xmlExtension));
+    return CoreString::concat (
+        parts.configuration.settings.programSubPath,
+        replaceExtension (name, packed ? texts::programExtension : texts::xmlExtension));
 }
 
 bool ProgramStore::isTaken (const CoreString& file) const

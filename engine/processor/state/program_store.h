@@ -29,13 +29,13 @@ public:
     void storeInLibrary();
 
     // Into the current location's file. A program of a ".V2S" is never written; other failures are logged.
-    bool storeProgram();
+    void storeProgram();
 
     // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.
-    bool setProgramFileName (std::string_view name);
+    void setProgramFileName (std::string_view name);
 
     // Into the next free location, which becomes the current one.
-    bool saveProgramAs (std::string_view name);
+    void saveProgramAs (std::string_view name);
 
     // "Warm_01" for Warm.xml, or the first name after that which no file has. Empty without a file name.
     CoreString suggestProgramFileName();

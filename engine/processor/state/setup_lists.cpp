@@ -40,8 +40,8 @@ void SetupLists::remember (std::string_view text)
     if (root == nullptr || root->findChild (keyword::setup) == nullptr)
         return;
 
-    // Entries are matched by the raw texts of their numbers. Written out and read again, a file's have the same
-    // blanks around them as those that came back in a chunk.
+    // Entries are matched by the raw texts of their numbers. Written out and read again, a file's have the
+    // same blanks around them as those that came back in a chunk.
     auto list = CoreRef<CoreXml_>::make();
     list->setRoot (std::move (root));
     list->parse (list->toText (false, false));

@@ -14,8 +14,8 @@ class SetupLists
 public:
     SetupLists (const Configuration&, const ProcessorStatus&, AudioGate&, ProgramLibrary&);
 
-    // True when the current location waits to be loaded again: it has another file by this list, or by an earlier
-    // one. A quiet call asks for no reload, and is false.
+    // True when the current location waits to be loaded again: it has another file by this list, or by an
+    // earlier one. A quiet call asks for no reload, and is false.
     bool applySetupText (std::string_view text, bool quiet);
 
     // The same with a file of the setup folder or the add-on folder. False without one.

@@ -65,7 +65,8 @@ CoreString StateChunk::lazyChunk()
     if (recordsSelection)
     {
         if (const std::int32_t mode = chunkMode; mode == 4 || mode == 6)
-            setup.addChild (keyword::originalFileName).addChild (parts.library.locationProgramFile (location).name);
+            setup.addChild (keyword::originalFileName)
+                .addChild (parts.library.locationProgramFile (location).name);
         setup.addChild (keyword::selectedProgram).addChild (CoreNode::fromInt (std::max (location, 0)));
     }
     setup.addChild (lazyValues());
@@ -82,7 +83,8 @@ CoreNode::Owned StateChunk::lazyValues() const
     auto values = CoreNode::fromText (keyword::programLazy);
     for (int index = 0; index < kLazyParameters; ++index)
         if (const auto parameter = parts.program.hostParameterRef (index); parameter->isActive())
-            values->addChild (mixKey (index)).addChild (CoreNode::fromDouble (flushSubnormal (parameter->plain())));
+            values->addChild (mixKey (index))
+                .addChild (CoreNode::fromDouble (flushSubnormal (parameter->plain())));
 
     values->addChild (keyword::forceRate).addChild (CoreNode::fromInt (parts.status.sampleRate));
     return values;
@@ -144,7 +146,8 @@ void StateChunk::apply (CoreString text)
     {
         const auto& settings = parts.settings;
         const auto found = import (text);
-        const bool ignored = found.ignored || settings.chunkIgnore || (found.lazyFound && settings.chunkIgnoreLazy);
+        const bool ignored =
+            found.ignored || settings.chunkIgnore || (found.lazyFound && settings.chunkIgnoreLazy);
         if (! ignored && found.lazyFound)
             recallLazy (text, found.location);
         else if (! ignored && found.location >= 0)
@@ -224,7 +227,8 @@ void StateChunk::recallProgram (std::int32_t location)
     const bool forcesRate = ! parts.settings.disableForceRate;
     const SelectOptions options { .load = { .applyForcedRate = forcesRate }, .tolerateMissing = true };
 
-    // Without its alternative name the location looks for no rate's file, which would replace the chunk's program.
+    // Without its alternative name the location looks for no rate's file, which would replace the chunk's
+    // program.
     const auto alternativeName = parts.library.locationAlternativeFileName (location);
 
     parts.loader.selectProgram (location, options);

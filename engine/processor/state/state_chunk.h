@@ -1,8 +1,8 @@
 // A processor's state as a host keeps it. There are three forms:
 //
 //   the program    SETUP { SELECTEDPROGRAM, PATCH, PROGRAM { ... } }
-//   lazy           SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 .. MIX10, FORCERATE }, PATCH }
-//   "NOCHUNK"      nothing to recall; set, it does the reload that a setup list has asked for
+//   lazy           SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 .. MIX10, FORCERATE }, PATCH
+//   } "NOCHUNK"      nothing to recall; set, it does the reload that a setup list has asked for
 #pragma once
 
 #include "engine/processor/programs/boot_sequence.h"

@@ -44,7 +44,7 @@ enum class BoolId : std::int32_t
     locationLoaded = 374,    // cleared by reading
     shortLoad = 560,         // cleared by reading
     marked = 399,            // can only be raised
-    controllerless = 372,    // set only
+    controllerless = 372,    // set only; no processor keeps it
     loadFinished = 407,
     filesLoadedOrIdle = 410,
     routingFound = 440,
@@ -66,7 +66,7 @@ enum class BoolId : std::int32_t
     hybridMode = 27,
     rateDiffers = 31,
     monoMode = 33,
-    unitCondition = 42,
+    unitCondition = 42, // always false
     programNameChanged = 58,
     programHasAux = 263,
     programNoEdit = 525,

@@ -12,16 +12,16 @@ enum class DoubleId : std::int32_t
     gainPadOut = 1,
     gainIn = 3,
     gainOut = 4,
-    programMemory = 5,
+    programMemory = 5, // always 0
     feedbackFactor = 8,
     gainDryFactor = 12,
-    crossfadeCurve = 14,         // 0 for none
-    elementFadeOut = 150,        // [element] microseconds
-    elementLongestFadeOut = 151, // [element] microseconds
-    elementShortestLength = 159, // [element, set] microseconds
-    elementLongestLength = 160,  // [element, set] microseconds
-    elementLength = 161,         // [element, set] microseconds
-    signalValue = 357,           // [signal]
+    crossfadeCurve = 14,          // 0 for none
+    elementFadeOut = 150,         // [element] microseconds
+    elementLongestFadeOut = 151,  // [element] microseconds
+    elementRequestedLength = 159, // [element, set] microseconds
+    elementLongestLength = 160,   // [element, set] microseconds
+    elementLength = 161,          // [element, set] microseconds
+    signalValue = 357,            // [signal]
 
     // Modulators
     lfoRateQuantize = 92,      // [LFO]

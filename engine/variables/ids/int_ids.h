@@ -31,10 +31,10 @@ enum class IntId : std::int32_t
     turnWheel = 82,       // set only
     parameterSteps = 178, // set only; [parameter]
     midiEvent = 186,      // set only; [delay, channel]; the message's four bytes, lowest first
-    midiSlotFirstValue = 182,
-    midiSlotSecondValue = 183,
-    midiSlotThirdValue = 184,
-    midiSlotFourthValue = 185,
+    midiSlotStatus = 182,
+    midiSlotController = 183,
+    midiSlotSource = 184,
+    midiSlotRawValue = 185,
 
     // Libraries, listings and the combination index
     nextLocation = 168,         // [from, step]
@@ -56,7 +56,7 @@ enum class IntId : std::int32_t
     // The process
     poolBytes = 85,
     poolPeakBytes = 86,
-    analysisBytes = 257,
+    analysisBytes = 257, // always 0
     processId = 391,
 
     // Settings

@@ -25,8 +25,8 @@ enum class LongId : std::int32_t
 
     // Delays, in samples
     latency = 49,
-    rackLatency = 431,      // set only
-    rackOffset = 432,       // set only
+    rackLatency = 431,      // set only; no processor keeps it
+    rackOffset = 432,       // the same
     rackTotalLatency = 445, // of the core alone
 
     // Settings

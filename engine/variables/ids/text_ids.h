@@ -132,7 +132,7 @@ enum class TextId : std::int32_t
     removeDataFolder = 345,        // set only
     listingFolder = 237,           // set only
     listingPattern = 238,          // set only
-    listingSubFolderPattern = 240, // set only
+    listingSubFolderPattern = 240, // set only; no listing has sub-folders
     listingName = 239,             // [entry]
     importName = 233,              // set only
     importContainer = 234,         // set only; acts
@@ -143,9 +143,9 @@ enum class TextId : std::int32_t
     magic = 77,
     vendor = 302,
     memoryLastCategory = 508,
-    diskPageText = 40, // always "NULL"
-    firstSpareText = 163,
-    secondSpareText = 164,
+    diskPageText = 40,     // always "NULL"
+    firstSpareText = 163,  // always empty
+    secondSpareText = 164, // always empty
     poolBytes = 85,
     analysisBytes = 257,
     saveName = 383,

@@ -112,7 +112,7 @@ TEST_F (RealCore, fieldsWorkThroughTheControlSlotsAndLeaveTheProgramsMixesAlone)
     SteppedEngine engine (folder.path());
     engine.settle();
     auto& handle = engine.panel->handle();
-    handle.setbd (DoubleId::parameterBaseQuiet, 0.25, element (control_slot::value));
+    handle.setbd (DoubleId::parameterBasePlainActive, -0.5, element (control_slot::value));
 
     PanelScreen screen (58, 14, 0);
     ValueFieldSet fields (screen, handle, engine.host);

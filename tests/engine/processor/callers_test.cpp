@@ -112,6 +112,9 @@ TEST_F (ProcessorThreads, audioPollsEditsChunksAndBatchesRunSideBySide)
                 });
             const auto panel = repeat ([&] { poll(); });
             const auto host = repeat ([&, lazy = std::make_shared<bool>()] { p.getck (*lazy = ! *lazy); });
+
+            // Edits only from here on: one of them renames the boot's list.
+            EXPECT_TRUE (p.boot (true).succeeded);
             const std::jthread editor (
                 [&]
                 {

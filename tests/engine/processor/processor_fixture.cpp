@@ -39,14 +39,15 @@ std::string programText (std::string_view name, std::string_view sections)
 
 std::string listEntry (int sequence, std::string_view file, std::string_view furtherKeys)
 {
-    return tag ("PROGRAM", (tag ("SEQUENCE", std::to_string (sequence)) + tag ("FILENAME", file)).append (furtherKeys));
+    return tag ("PROGRAM",
+                (tag ("SEQUENCE", std::to_string (sequence)) + tag ("FILENAME", file)).append (furtherKeys));
 }
 
 std::string kernelFile (const std::vector<double>& samples, int rate)
 {
     constexpr std::uint16_t floatingPoint = 3, channels = 2, frameBytes = 16, bits = 64;
-    const auto format = bytesOf (floatingPoint) + bytesOf (channels) + bytesOf (rate) + bytesOf (rate * frameBytes)
-                        + bytesOf (frameBytes) + bytesOf (bits);
+    const auto format = bytesOf (floatingPoint) + bytesOf (channels) + bytesOf (rate)
+                        + bytesOf (rate * frameBytes) + bytesOf (frameBytes) + bytesOf (bits);
 
     std::string data;
     for (const auto sample : samples)

@@ -34,7 +34,8 @@ struct ProcessorRig
 {
     ProcessorRig();
 
-    // Programs/NAME.xml, as the next entry of the boot's list. Gives its location; `load` makes the boot select it.
+    // Programs/NAME.xml, as the next entry of the boot's list. Gives its location; `load` makes the boot
+    // select it.
     int addProgram (std::string_view name, std::string_view sections, bool load = false);
 
     // The same with the element H1, whose kernel goes to Kernels/NAME.wav.
@@ -77,7 +78,8 @@ struct ProcessorRig
     static constexpr auto kConfigurationFile = "Engine.xml";
 
     TemporaryFolder folder;
-    Keys keys; // of MASTER: DSPBUFFER 512, FORCEOFFSET 0, no scan, and the folders Programs/, Kernels/ and Lists/
+    Keys keys; // of MASTER: DSPBUFFER 512, FORCEOFFSET 0, no scan, and the folders Programs/, Kernels/ and
+               // Lists/
     std::vector<std::string> listEntries; // of Lists/Boot.xml
     vorlan::ProcessorArguments arguments; // 44,100 Hz
     std::unique_ptr<vorlan::CorePrct> processor;

@@ -8,6 +8,8 @@ namespace test
 namespace
 {
 constexpr int kSampleRate = 48000, kLength = 2 * kSampleRate;
+constexpr int kMostTries = 3;
+constexpr float kSilence = 1e-5f;
 constexpr const char* kLengthInTicks = "a564480000";
 
 class Ardour : public testing::Test
@@ -43,7 +45,7 @@ protected:
 
         constexpr int killed = 128 + 9;
         Outcome outcome;
-        for (int tries = 0; tries == 0 || (tries < 3 && outcome.exitCode == killed); ++tries)
+        for (int tries = 0; tries == 0 || (tries < kMostTries && outcome.exitCode == killed); ++tries)
         {
             if (tries > 0)
                 std::cout << "Ended after 60 s, and tried again: " << program.joinIntoString (" ")
@@ -91,12 +93,20 @@ protected:
         ASSERT_TRUE (document->writeTo (snapshot));
     }
 
+    // A third fault, on a busy machine: now and then the end of an export is silent, also without any
+    // plug-in.
     Sound exported (const juce::String& snapshot) const
     {
         const auto file = home.getChildFile (snapshot + ".wav");
-        run ({ "ardour7-export", "-b", "float", "-o", file.getFullPathName(), session.getFullPathName(),
-               snapshot });
-        return readSound (file);
+        for (int tries = 1;; ++tries)
+        {
+            run ({ "ardour7-export", "-b", "float", "-o", file.getFullPathName(), session.getFullPathName(),
+                   snapshot });
+            auto sound = readSound (file);
+            if (tries == kMostTries || sound.getMagnitude (sound.getNumSamples() - 8, 8) > kSilence)
+                return sound;
+            std::cout << "Ended in silence, and tried again: " << snapshot << std::endl;
+        }
     }
 
     TemporaryFolder folder;

@@ -53,7 +53,8 @@ TEST (FeatureImage, theSideIsMeasuredAgainstTheMidAndThePhaseOnlyWhereThereIsSou
     // One band of three bins, which point along 3, -2 - i and 1.
     const std::vector<double> four { 0, 1, 2, 0 };
     geometry = { .rows = 1, .columns = 1, .channels = 3, .windowMicroseconds = 1'000'000, .floorDb = -60 };
-    EXPECT_NEAR (computeFeatures (four, four, 4, geometry)[2], std::atan2 (1, -2) / std::numbers::pi / 3, 1e-6);
+    EXPECT_NEAR (computeFeatures (four, four, 4, geometry)[2], std::atan2 (1, -2) / std::numbers::pi / 3,
+                 1e-6);
 }
 
 TEST (LoudestWindow, followsAtOnceInTheFirstCycleAndLaterOnlyAtACyclesEnd)

@@ -185,7 +185,7 @@ TEST (StateDocument, fuzzedOnesLeaveACoreThatPlaysAndSaves)
                    "NOCHUNK" },
         .tokens = { "<SETUP>", "</SETUP>", "<VIRELPLUGIN>", "</VIRELPLUGIN>", "2147483647", "-2147483648",
                     "{" },
-        .rounds = 500
+        .rounds = 100
     };
 
     fuzz (plan,

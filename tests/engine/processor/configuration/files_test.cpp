@@ -152,7 +152,6 @@ TEST_F (ConfigurationFiles, onlyTheFirstSetupHasPresetsFromAFolderOrFromSeveralC
     arguments.setupNumber = 2;
     construct();
     EXPECT_FALSE (parts().libraries.presets.isSet());
-    EXPECT_EQ (parts().configuration.setupFileName.view(), "Boot2.XML");
 }
 
 TEST_F (ConfigurationFiles, savedSettingsComeBackAndTheLatencyStays)

@@ -76,9 +76,10 @@ TEST_F (Boot, aFailedStepEndsItAndTheSignalPassesDry)
         int step;
         std::string status;
     };
-    for (const auto& c : { Case { kConfigurationFile, "rubbish", 2, "MASTER Ko: master descriptor not found (" },
-                           { "Lists/Boot.xml", "rubbish", 3, "ROM MEMORY Ko: rom descriptor not found (" },
-                           { "Programs/Init.xml", programText ("Init", elementWith ("gone.wav")), 8, "PROGRAM #0 Ko" } })
+    for (const auto& c :
+         { Case { kConfigurationFile, "rubbish", 2, "MASTER Ko: master descriptor not found (" },
+           { "Lists/Boot.xml", "rubbish", 3, "ROM MEMORY Ko: rom descriptor not found (" },
+           { "Programs/Init.xml", programText ("Init", elementWith ("gone.wav")), 8, "PROGRAM #0 Ko" } })
     {
         SCOPED_TRACE (c.file);
         construct();
@@ -125,7 +126,8 @@ TEST_F (Boot, missingKeysAreSavedForTheNextStart)
 {
     keys.erase ("DSPBUFFER");
     keys.erase ("FASTBOOT");
-    for (const auto& [threshold, block] : { std::pair { "3000", 4096 }, { "100", 512 }, { "20000", 8192 }, { "-1", 512 } })
+    for (const auto& [threshold, block] :
+         { std::pair { "3000", 4096 }, { "100", 512 }, { "20000", 8192 }, { "-1", 512 } })
     {
         keys["THREADSMINDIM"] = threshold;
         boot();

@@ -10,17 +10,25 @@ using namespace test;
 
 struct Loading : ProcessorFixture
 {
+    // No audio runs beside these loads, so each waits out its fade.
+    Loading() { keys["FADEINBYPASS"] = "0"; }
+
     // A program with the kernel {gain}, which is the item "k.wav" of the vector container.
     static std::string packedProgram (const std::string& name, const std::string& vectorFile)
     {
-        return containerFile ({ { name + ".xml", programText (name, tag ("VECTORFILENAME", vectorFile) + elementWith ("k.wav")) } });
+        return containerFile ({ { name + ".xml", programText (name, tag ("VECTORFILENAME", vectorFile)
+                                                                        + elementWith ("k.wav")) } });
     }
 
-    static std::string vectors (double gain) { return containerFile ({ { "k.wav", kernelFile ({ gain }) } }); }
+    static std::string vectors (double gain)
+    {
+        return containerFile ({ { "k.wav", kernelFile ({ gain }) } });
+    }
 
     void addRateVariants()
     {
-        for (const auto& [name, gain] : { std::pair<std::string, double> { "Hall_44", 0.5 }, { "Hall_48", 0.25 } })
+        for (const auto& [name, gain] :
+             { std::pair<std::string, double> { "Hall_44", 0.5 }, { "Hall_48", 0.25 } })
         {
             folder.write ("Programs/" + name + ".v2p", packedProgram (name, name + ".v2v"));
             folder.write ("Kernels/" + name + ".v2v", vectors (gain));
@@ -35,11 +43,13 @@ struct Loading : ProcessorFixture
 TEST_F (Loading, locationZeroPlaysInPlaceOfWhatCannotBeLoaded)
 {
     folder.write ("Programs/NoVectors.v2p", packedProgram ("NoVectors", "gone.v2v"));
-    const std::pair<int, std::string> cases[] = { { addProgram ("NoKernel", elementWith ("gone.wav")), "gone.wav" },
-                                                  { addListEntry ("NoVectors.v2p"), "gone.v2v" },
-                                                  { addProgram ("Misshapen", tag ("H1", tag ("ELEMENT", "x"))), "H1" },
-                                                  { 77, "ldpsm starts: 77" },
-                                                  { -5, "ldpsm starts: -5" } };
+    const std::pair<int, std::string> cases[] = {
+        { addProgram ("NoKernel", elementWith ("gone.wav")), "gone.wav" },
+        { addListEntry ("NoVectors.v2p"), "gone.v2v" },
+        { addProgram ("Misshapen", tag ("H1", tag ("ELEMENT", "x"))), "H1" },
+        { 77, "ldpsm starts: 77" },
+        { -5, "ldpsm starts: -5" }
+    };
     const auto sound = addKernelProgram ("Half", { 0.5 });
     auto& p = boot();
 
@@ -63,7 +73,8 @@ TEST_F (Loading, locationZeroPlaysInPlaceOfWhatCannotBeLoaded)
 TEST_F (Loading, whenTheFallbackFailsTooTheSignalPassesDryUntilTheNextLoad)
 {
     folder.write ("Kernels/init.wav", kernelFile ({ 0.25 }));
-    folder.write ("Programs/Init.xml", programText ("Init", tag ("UNIVERSALINIT", "1") + elementWith ("init.wav")));
+    folder.write ("Programs/Init.xml",
+                  programText ("Init", tag ("UNIVERSALINIT", "1") + elementWith ("init.wav")));
     const auto half = addKernelProgram ("Half", { 0.5 });
     boot();
     EXPECT_NEAR (settledGain(), 0.25, 1e-12);
@@ -84,11 +95,13 @@ TEST_F (Loading, vectorsAreFoundInTheirFolderBesideTheProgramsAndInASetupContain
     folder.write ("Kernels/a.v2v", vectors (0.5));
     folder.write ("Programs/B.v2p", packedProgram ("B", "b.v2v"));
     folder.write ("Programs/b.v2v", vectors (0.25));
-    folder.write ("Setups/Pack.v2s", containerFile ({ { "C.v2p", packedProgram ("C", "c.v2v") }, { "c.v2v", vectors (0.125) } }));
+    folder.write ("Setups/Pack.v2s", containerFile ({ { "C.v2p", packedProgram ("C", "c.v2v") },
+                                                      { "c.v2v", vectors (0.125) } }));
 
     const std::pair<int, double> cases[] = { { addListEntry ("A.v2p"), 0.5 },
                                              { addListEntry ("B"), 0.25 },
-                                             { addListEntry ("C.v2p", tag ("VECTORSUBPATH", "Pack.v2s")), 0.125 } };
+                                             { addListEntry ("C.v2p", tag ("VECTORSUBPATH", "Pack.v2s")),
+                                               0.125 } };
     boot();
     for (const auto& [location, gain] : cases)
     {
@@ -228,7 +241,8 @@ TEST_F (Loading, aProgramWithSoftwareBypassStaysInStandby)
 TEST_F (Loading, aHostedSetupIsLeftToTheCoreButKeepsItsNameAndState)
 {
     auto& p = boot();
-    p.setck (tag ("SETUP", tag ("VIRELPLUGIN", tag ("NAME", "Desk") + tag ("SEQUENCE", "4") + tag ("VIRELFILE", "desk.xml"))));
+    p.setck (tag ("SETUP", tag ("VIRELPLUGIN", tag ("NAME", "Desk") + tag ("SEQUENCE", "4")
+                                                   + tag ("VIRELFILE", "desk.xml"))));
     EXPECT_TRUE (p.getbb (BoolId::pluginProgram));
     EXPECT_EQ (programName(), "Desk");
     EXPECT_GT (p.getck (false).find ("desk.xml"), 0);

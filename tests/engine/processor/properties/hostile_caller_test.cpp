@@ -48,7 +48,10 @@ struct HostileCaller : ProcessorFixture
 class RandomCalls
 {
 public:
-    explicit RandomCalls (const std::string& input) : random (std::uint32_t (std::hash<std::string>() (input))) {}
+    explicit RandomCalls (const std::string& input)
+        : random (std::uint32_t (std::hash<std::string>() (input)))
+    {
+    }
 
     void callOnce (CorePrct& p)
     {
@@ -82,8 +85,9 @@ public:
     const char* batchStep()
     {
         return oneOf ({ "READSETUP", "CLEARBANK", "SAVEBANK", "READPROGRAM", "READPROGRAMNOMEMORY",
-                        "READPROGRAMGAINNOMEMORY", "READPROGRAMSKIPINITNOMEMORY", "DELETEMEMORYLOC", "OVERWRITEMEMORYLOC",
-                        "REPLACEMEMORYLOC", "SAVEPROGRAM", "VERSIONING", "CHANGEHYBRID", "CHANGEMONO", "DYNAMICRELOAD" });
+                        "READPROGRAMGAINNOMEMORY", "READPROGRAMSKIPINITNOMEMORY", "DELETEMEMORYLOC",
+                        "OVERWRITEMEMORYLOC", "REPLACEMEMORYLOC", "SAVEPROGRAM", "VERSIONING", "CHANGEHYBRID",
+                        "CHANGEMONO", "DYNAMICRELOAD" });
     }
 
 private:
@@ -96,13 +100,22 @@ private:
     }
 
     std::int32_t index() { return below (4) != 0 ? below (3) : whole(); }
-    std::int32_t whole() { return oneOf ({ 0, 1, 2, 3, -1, 9, 12, 20, 58, 128, 4000, 48000, 32767, -32768, INT32_MAX, INT32_MIN }); }
-    double real() { return oneOf ({ 0.0, 0.5, 1.0, -1.0, 2000.0, 1e-310, 1e12, 1e308, -1e308, HUGE_VAL, std::nan ("") }); }
+    std::int32_t whole()
+    {
+        return oneOf (
+            { 0, 1, 2, 3, -1, 9, 12, 20, 58, 128, 4000, 48000, 32767, -32768, INT32_MAX, INT32_MIN });
+    }
+    double real()
+    {
+        return oneOf ({ 0.0, 0.5, 1.0, -1.0, 2000.0, 1e-310, 1e12, 1e308, -1e308, HUGE_VAL, std::nan ("") });
+    }
 
     const char* text()
     {
-        return oneOf ({ "", "0", "1", "NULL", "MIX1", "EVF1", "1e999", "<", "Other.xml", "New", "../Outside", "../Outside.xml",
-                        "../New", "<SETUP><PROGRAM><SEQUENCE>1</SEQUENCE><FILENAME>../Outside.xml</FILENAME></PROGRAM></SETUP>" });
+        return oneOf ({ "", "0", "1", "NULL", "MIX1", "EVF1", "1e999", "<", "Other.xml", "New", "../Outside",
+                        "../Outside.xml", "../New",
+                        "<SETUP><PROGRAM><SEQUENCE>1</SEQUENCE><FILENAME>../Outside.xml</FILENAME></"
+                        "PROGRAM></SETUP>" });
     }
 
     std::mt19937 random;
@@ -116,12 +129,14 @@ TEST_F (HostileCaller, noChunkDoesHarm)
     first.setbs (TextId::setupText, folder.read ("Lists/Other.xml"));
     first.setbi (IntId::chunkMode, 4);
 
-    const FuzzPlan plan { .seeds = { withoutList, first.getck (false).text(), first.getck (true).text(),
-                                     tag ("SETUP", tag ("VIRELPLUGIN", tag ("NAME", "Desk") + tag ("SEQUENCE", "4"))) },
-                          .tokens = { "../", "-1", "2000000000", "1e999", tag ("FORCERATE", "8000"),
-                                      tag ("ORIGINALFILENAME", "../Outside.xml"), tag ("WASCRYPTED", "1"),
-                                      tag ("PROGRAMLAZY", ""), tag ("PATCH", ""), tag ("FORCEHYBRID", "1") },
-                          .rounds = 50 };
+    const FuzzPlan plan {
+        .seeds = { withoutList, first.getck (false).text(), first.getck (true).text(),
+                   tag ("SETUP", tag ("VIRELPLUGIN", tag ("NAME", "Desk") + tag ("SEQUENCE", "4"))) },
+        .tokens = { "../", "-1", "2000000000", "1e999", tag ("FORCERATE", "8000"),
+                    tag ("ORIGINALFILENAME", "../Outside.xml"), tag ("WASCRYPTED", "1"),
+                    tag ("PROGRAMLAZY", ""), tag ("PATCH", ""), tag ("FORCEHYBRID", "1") },
+        .rounds = 50
+    };
     fuzz (plan,
           [&] (const std::string& chunk)
           {

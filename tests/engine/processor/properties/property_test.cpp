@@ -31,7 +31,8 @@ struct Properties : ProcessorFixture
 
     // Each edit has to show, and only through being made.
     template <typename Id, typename Value, typename Given>
-    void expectEdits (Value (CorePrct::*get) (Id, VariableAddress), void (CorePrct::*set) (Id, Given, VariableAddress),
+    void expectEdits (Value (CorePrct::*get) (Id, VariableAddress),
+                      void (CorePrct::*set) (Id, Given, VariableAddress),
                       std::initializer_list<Edit<std::type_identity_t<Value>>> edits)
     {
         auto& p = boot();
@@ -55,24 +56,32 @@ template <typename Id>
 bool hasEachIdOnce()
 {
     std::set<Id> ids;
-    return std::ranges::all_of (properties::tableOf (Id()), [&] (auto& row) { return ids.insert (row.id).second; });
+    return std::ranges::all_of (properties::tableOf (Id()),
+                                [&] (auto& row) { return ids.insert (row.id).second; });
 }
 } // namespace
 
 TEST (PropertyTables, noRowHidesAnother)
 {
-    EXPECT_TRUE (hasEachIdOnce<BoolId>() && hasEachIdOnce<DoubleId>() && hasEachIdOnce<LongId>() && hasEachIdOnce<IntId>()
-                 && hasEachIdOnce<ShortId>() && hasEachIdOnce<TextId>() && hasEachIdOnce<CommandId>());
+    EXPECT_TRUE (hasEachIdOnce<BoolId>() && hasEachIdOnce<DoubleId>() && hasEachIdOnce<LongId>()
+                 && hasEachIdOnce<IntId>() && hasEachIdOnce<ShortId>() && hasEachIdOnce<TextId>()
+                 && hasEachIdOnce<CommandId>());
 }
 
 TEST_F (Properties, truthValuesComeBack)
 {
     keys["FORCEQUADRORUNNING"] = "1";
-    expectEdits (&CorePrct::getbb, &CorePrct::setbb,
-                 { { 11, true }, { 20, true }, { 21, false }, { 23, true }, { 24, true }, { 33, true }, { 35, true },
-                   { 35, false, {}, 24 }, { 37, false }, { 41, false }, { 53, true }, { 187, true, { 5 }, 154 },
-                   { 196, true, { 4 } }, { 254, false, {}, 255 }, { 258, true }, { 304, true }, { 309, true },
-                   { 312, true }, { 399, true }, { 440, true }, { 557, true } });
+    expectEdits (&CorePrct::getbb, &CorePrct::setbb, { { 11, true },         { 20, true },
+                                                       { 21, false },        { 23, true },
+                                                       { 24, true },         { 33, true },
+                                                       { 35, true },         { 35, false, {}, 24 },
+                                                       { 37, false },        { 41, false },
+                                                       { 53, true },         { 187, true, { 5 }, 154 },
+                                                       { 196, true, { 4 } }, { 254, false, {}, 255 },
+                                                       { 258, true },        { 304, true },
+                                                       { 309, true },        { 312, true },
+                                                       { 399, true },        { 440, true },
+                                                       { 557, true } });
 }
 
 TEST_F (Properties, realNumbersComeBack)
@@ -80,42 +89,134 @@ TEST_F (Properties, realNumbersComeBack)
     arguments.sampleRate = 50000; // a sample is 20 microseconds
     addRichProgram (*this);
     expectEdits (&CorePrct::getbd, &CorePrct::setbd,
-                 { { 0, 0.5 }, { 1, 0.25 }, { 8, 0.125 }, { 12, 0.75 }, { 19, 2000 }, { 92, 4 }, { 93, 90 },
-                   { 98, 2, { 0 }, 96 }, { 98, 7, { 0 }, 97 }, { 99, 9, { 0 }, 97 }, { 99, 3, { 0 }, 96 },
-                   { 120, 0.5, { 0 }, 113 }, { 259, 80 }, { 131, 12, { 1 }, 131, 133 }, { 132, 3, { 1 }, 132, 133 },
-                   { 134, 0.5, { 1, 3 }, 134, 143 }, { 135, 0.5, { 1 }, 135, 143 }, { 136, 0.25, { 1 }, 136, 143 },
-                   { 161, 8000, { 0, 1 } }, { 161, 4000, { 0, 0 }, 159 }, { 150, 2000 },
-                   { 155, 0.25 }, { 156, 0.125 }, { 193, 1 }, { 190, 0.5, { 3 }, 188 }, { 191, 0.25, { 3 }, 189 },
-                   { 188, 0.5, { 4 } }, { 189, 0.25, { 4 } }, { 292, 0.75, { 6 }, 156 }, { 235, 0.5, { 127 } },
-                   { 214, -3, { 1 } }, { 215, 3, { 1 } }, { 216, -2, { 1 } }, { 217, 2, { 1 } }, { 557, 1.5 } });
+                 { { 0, 0.5 },
+                   { 1, 0.25 },
+                   { 8, 0.125 },
+                   { 12, 0.75 },
+                   { 19, 2000 },
+                   { 92, 4 },
+                   { 93, 90 },
+                   { 98, 2, { 0 }, 96 },
+                   { 98, 7, { 0 }, 97 },
+                   { 99, 9, { 0 }, 97 },
+                   { 99, 3, { 0 }, 96 },
+                   { 120, 0.5, { 0 }, 113 },
+                   { 259, 80 },
+                   { 131, 12, { 1 }, 131, 133 },
+                   { 132, 3, { 1 }, 132, 133 },
+                   { 134, 0.5, { 1, 3 }, 134, 143 },
+                   { 135, 0.5, { 1 }, 135, 143 },
+                   { 136, 0.25, { 1 }, 136, 143 },
+                   { 161, 8000, { 0, 1 } },
+                   { 161, 4000, { 0, 0 }, 159 },
+                   { 150, 2000 },
+                   { 155, 0.25 },
+                   { 156, 0.125 },
+                   { 193, 1 },
+                   { 190, 0.5, { 3 }, 188 },
+                   { 191, 0.25, { 3 }, 189 },
+                   { 188, 0.5, { 4 } },
+                   { 189, 0.25, { 4 } },
+                   { 292, 0.75, { 6 }, 156 },
+                   { 235, 0.5, { 127 } },
+                   { 214, -3, { 1 } },
+                   { 215, 3, { 1 } },
+                   { 216, -2, { 1 } },
+                   { 217, 2, { 1 } },
+                   { 557, 1.5 } });
 }
 
 TEST_F (Properties, wholeNumbersComeBack)
 {
     expectEdits (&CorePrct::getbl, &CorePrct::setbl,
-                 { { 7, 1000 }, { 10, 8707 }, { 30, 2 }, { 52, 11609, {}, 10 }, { 52, 2000 }, { 65, 9 }, { 70, 9 }, { 114, 7 },
-                   { 115, 8 }, { 117, 9 }, { 118, 10 }, { 137, 99, { 1, 3 }, 137, 143 }, { 158, 5, { 0 } },
-                   { 158, 5, { 1 } }, { 236, 64 } });
+                 { { 7, 1000 },
+                   { 10, 8707 },
+                   { 30, 2 },
+                   { 52, 11609, {}, 10 },
+                   { 52, 2000 },
+                   { 65, 9 },
+                   { 70, 9 },
+                   { 114, 7 },
+                   { 115, 8 },
+                   { 117, 9 },
+                   { 118, 10 },
+                   { 137, 99, { 1, 3 }, 137, 143 },
+                   { 158, 5, { 0 } },
+                   { 158, 5, { 1 } },
+                   { 236, 64 } });
     expectEdits (&CorePrct::getbi, &CorePrct::setbi,
-                 { { 44, 32000 }, { 66, 48000, {}, 44 }, { 67, 9 }, { 88, 0, {}, 67 }, { 260, 2 }, { 294, 64 }, { 383, 3 },
+                 { { 44, 32000 },
+                   { 66, 48000, {}, 44 },
+                   { 67, 9 },
+                   { 88, 0, {}, 67 },
+                   { 260, 2 },
+                   { 294, 64 },
+                   { 383, 3 },
                    { 78, 96000, {}, 44 } });
     expectEdits (&CorePrct::getbh, &CorePrct::setbh,
-                 { { 21, 0 }, { 32, 2 }, { 38, 2 }, { 45, 4 }, { 48, 8 }, { 50, 2 }, { 51, 21 }, { 54, 3 }, { 55, 1 }, { 112, 4 },
-                   { 129, 1, { 0 }, 129, 133 }, { 130, 5, { 0 }, 130, 133 }, { 130, 0, { 0 }, 130, 133 },
-                   { 138, 3, { 1, 2 }, 138, 143 }, { 278, 4 }, { 532, 1 } });
+                 { { 21, 0 },
+                   { 32, 2 },
+                   { 38, 2 },
+                   { 45, 4 },
+                   { 48, 8 },
+                   { 50, 2 },
+                   { 51, 21 },
+                   { 54, 3 },
+                   { 55, 1 },
+                   { 112, 4 },
+                   { 129, 1, { 0 }, 129, 133 },
+                   { 130, 5, { 0 }, 130, 133 },
+                   { 130, 0, { 0 }, 130, 133 },
+                   { 138, 3, { 1, 2 }, 138, 143 },
+                   { 278, 4 },
+                   { 532, 1 } });
 }
 
 TEST_F (Properties, textsComeBack)
 {
     expectEdits (&CorePrct::getbs, &CorePrct::setbs,
-                 { { 9, "MIX1" }, { 13, "MIX2" }, { 39, "MIX3" }, { 18, "x.xml" }, { 56, "New" }, { 64, "More" },
-                   { 176, "Them", { 3 }, 339 }, { 90, "Square" }, { 91, "MIX2" }, { 100, "MIX3", { 0 }, 89 }, { 103, "a*b" },
-                   { 104, "LFO1", { 0 }, 110 }, { 105, "LFO2", { 0 }, 111 }, { 116, "MIX1", { 0 }, 116, 121 },
-                   { 119, "MIX2", { 0 }, 119, 121 }, { 252, "MIX3" }, { 253, "MIX4" }, { 261, "MIX5" }, { 126, "MIX1" },
-                   { 127, "MIX1" }, { 128, "MIX1" }, { 139, "MIX1" }, { 140, "MIX1" }, { 141, "MIX1" }, { 142, "MIX1" },
-                   { 167, "First" }, { 177, "Start" }, { 170, "EQS", { 0, 1 }, 175 }, { 197, "a" }, { 198, "a" }, { 201, "a" },
-                   { 202, "a" }, { 203, "a" }, { 204, "a*b" }, { 210, "MIX4" }, { 211, "MIX4" }, { 223, "key" }, { 224, "value" },
-                   { 383, "Kick" }, { 408, "B" }, { 408, "A" }, { 556, "Large" } });
+                 { { 9, "MIX1" },
+                   { 13, "MIX2" },
+                   { 39, "MIX3" },
+                   { 18, "x.xml" },
+                   { 56, "New" },
+                   { 64, "More" },
+                   { 176, "Them", { 3 }, 339 },
+                   { 90, "Square" },
+                   { 91, "MIX2" },
+                   { 100, "MIX3", { 0 }, 89 },
+                   { 103, "a*b" },
+                   { 104, "LFO1", { 0 }, 110 },
+                   { 105, "LFO2", { 0 }, 111 },
+                   { 116, "MIX1", { 0 }, 116, 121 },
+                   { 119, "MIX2", { 0 }, 119, 121 },
+                   { 252, "MIX3" },
+                   { 253, "MIX4" },
+                   { 261, "MIX5" },
+                   { 126, "MIX1" },
+                   { 127, "MIX1" },
+                   { 128, "MIX1" },
+                   { 139, "MIX1" },
+                   { 140, "MIX1" },
+                   { 141, "MIX1" },
+                   { 142, "MIX1" },
+                   { 167, "First" },
+                   { 177, "Start" },
+                   { 170, "EQS", { 0, 1 }, 175 },
+                   { 197, "a" },
+                   { 198, "a" },
+                   { 201, "a" },
+                   { 202, "a" },
+                   { 203, "a" },
+                   { 204, "a*b" },
+                   { 210, "MIX4" },
+                   { 211, "MIX4" },
+                   { 223, "key" },
+                   { 224, "value" },
+                   { 383, "Kick" },
+                   { 408, "B" },
+                   { 408, "A" },
+                   { 556, "Large" } });
 }
 
 TEST_F (Properties, theProgramShowsItsFigures)
@@ -123,9 +224,17 @@ TEST_F (Properties, theProgramShowsItsFigures)
     auto& p = boot();
     const auto microseconds = 1000 * 1e6 / 44100;
     for (const auto& [id, at, value] : std::initializer_list<std::tuple<int, IndexPair, double>> {
-             { 3, {}, 1 }, { 14, {}, 2 }, { 95, { 0 }, 24 }, { 107, { 0 }, 0.25 }, { 151, { 0 }, microseconds },
-             { 160, { 0, 1 }, microseconds }, { 160, { 1, 1 }, 0 }, { 263, { 0, -1 }, gainToDb (0.5) },
-             { 263, { 1, -1 }, kSilenceDb }, { 263, { 0, 12 }, 0 }, { 357, { int (Signal::mix2) - 1 }, 0.5 } })
+             { 3, {}, 1 },
+             { 14, {}, 2 },
+             { 95, { 0 }, 24 },
+             { 107, { 0 }, 0.25 },
+             { 151, { 0 }, microseconds },
+             { 160, { 0, 1 }, microseconds },
+             { 160, { 1, 1 }, 0 },
+             { 263, { 0, -1 }, gainToDb (0.5) },
+             { 263, { 1, -1 }, kSilenceDb },
+             { 263, { 0, 12 }, 0 },
+             { 357, { int (Signal::mix2) - 1 }, 0.5 } })
         EXPECT_DOUBLE_EQ (p.getbd (DoubleId (id), { at }), value) << id;
 
     EXPECT_EQ (text (TextId::signalName, element (int (Signal::mix2) - 1)), "MIX2");
@@ -172,8 +281,9 @@ TEST_F (Properties, aHostParameterIsShownThroughThePrmThatBearsItsNumber)
     auto& p = boot();
     const auto shown = [&] (int index)
     {
-        return text (TextId::parameterLabel, element (index)) + " " + text (TextId::parameterDisplay, element (index))
-               + " " + text (TextId::parameterUnit, element (index));
+        return text (TextId::parameterLabel, element (index)) + " "
+               + text (TextId::parameterDisplay, element (index)) + " "
+               + text (TextId::parameterUnit, element (index));
     };
     p.setbd (DoubleId::parameterBase, 0.75, element (0));
     EXPECT_EQ (shown (0), "Drive +7.500! x");
@@ -293,7 +403,8 @@ TEST_F (Properties, foldersAreListedAndPropertyFilesRead)
 {
     keys["PROPERTYSUBPATH"] = "Properties/";
     keys["SKINBODYNAME"] = "Body";
-    folder.write ("Properties/Rich.xml", tag ("PROPERTY", tag ("SKIN1", "Red") + tag ("SKIN2", "Blue") + tag ("SKIN4", "Far")));
+    folder.write ("Properties/Rich.xml",
+                  tag ("PROPERTY", tag ("SKIN1", "Red") + tag ("SKIN2", "Blue") + tag ("SKIN4", "Far")));
     auto& p = boot();
     EXPECT_EQ (p.getbh (ShortId::propertySkinCount), 2);
     EXPECT_EQ (text (TextId::propertySkin, element (2)), "Blue");
@@ -335,7 +446,8 @@ TEST_F (Properties, theAudioThreadsCallsNeitherWaitNorAllocateAndMessagesStayRea
     EXPECT_EQ (allocationsDuring (calls), 0);
 
     p.setbs (TextId::storeValue, "x");
-    for (const auto id : { TextId::messageLine, TextId::batchMessage, TextId::bootStatus, TextId::storeValue })
+    for (const auto id :
+         { TextId::messageLine, TextId::batchMessage, TextId::bootStatus, TextId::storeValue })
         p.getbs (id, element (0));
 }
 

@@ -179,7 +179,8 @@ TEST_F (Settings, eachKeyShowsInItsVariable)
         keys[row.key] = row.given;
         const auto shown = forwardSlashes (replaceAll (row.shown, "@", folder.path()));
 
-        EXPECT_STREQ (forwardSlashes (std::visit (Reader { boot() }, row.id)).text(), shown.text()) << row.key;
+        EXPECT_STREQ (forwardSlashes (std::visit (Reader { boot() }, row.id)).text(), shown.text())
+            << row.key;
         EXPECT_STRNE (std::visit (Reader { *plain }, row.id).text(), shown.text()) << row.key;
     }
 }
@@ -188,7 +189,8 @@ TEST_F (Settings, pathsExpandTheUserAndTheirHome)
 {
     keys["PERSISTENTPATH"] = "$HOME/x/$USER";
     construct();
-    EXPECT_EQ (text (TextId::persistentPath), platform::applicationDataFolder() + "/x/" + platform::userName());
+    EXPECT_EQ (text (TextId::persistentPath),
+               platform::applicationDataFolder() + "/x/" + platform::userName());
 }
 
 TEST_F (Settings, whatIsSetIsSavedForTheNextStart)

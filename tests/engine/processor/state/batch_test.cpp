@@ -45,12 +45,24 @@ TEST_F (Batch, eachLeavesItsMessagesItsProgramAndItsLibrary)
         { "READPROGRAM", { { "NEWPROGRAM", "0" } }, { "loading 0 ", "loaded Init" }, "Init" },
         { "READPROGRAM", { { "NEWPROGRAM", "50" } }, { "loading 50", "loaded Init" }, "Init" },
         { "READPROGRAMSKIPINIT", { { "NEWPROGRAM", "9" } }, { "" }, "B" },
-        { "READSETUP", { { "BANK", "0" }, { "LIBRARY", "Other.xml" } }, { "cleared", "loaded Other.xml", "loaded C" }, "C", "IC000" },
+        { "READSETUP",
+          { { "BANK", "0" }, { "LIBRARY", "Other.xml" } },
+          { "cleared", "loaded Other.xml", "loaded C" },
+          "C",
+          "IC000" },
         { "CLEARBANK", { { "BANK", "1" } }, { "cleared", "loaded A" }, "A" },
         { "DELETEMEMORYLOC", { { "PROG", "2" } }, { "deleted 2" }, "A", "IA0C0" },
-        { "REPLACEMEMORYLOC", { { "NEWPROGRAM", "3" }, { "OLDPROGRAM", "1" } }, { "loading 3", "loaded C", "deleted 1" }, "C", "I0BC0" },
+        { "REPLACEMEMORYLOC",
+          { { "NEWPROGRAM", "3" }, { "OLDPROGRAM", "1" } },
+          { "loading 3", "loaded C", "deleted 1" },
+          "C",
+          "I0BC0" },
         { "REPLACEMEMORYLOC_2", { { "OLDPROGRAM", "4" } }, { "loaded Init", "deleted 4" }, "Init" },
-        { "OVERWRITEMEMORYLOC", { { "NEWPROGRAM", "4" }, { "OLDPROGRAM", "2" } }, { "moved 2" }, "A", "IA0CB" },
+        { "OVERWRITEMEMORYLOC",
+          { { "NEWPROGRAM", "4" }, { "OLDPROGRAM", "2" } },
+          { "moved 2" },
+          "A",
+          "IA0CB" },
         { "OVERWRITEMEMORYLOC", { { "NEWPROGRAM", "2" }, { "OLDPROGRAM", "2" } }, { "moved 2" }, "A" },
         { "DYNAMICRELOAD", {}, { "DYNAMICRELOAD" }, "A" },
         { "NOSUCHSTEP", {}, {}, "A" },
@@ -59,7 +71,11 @@ TEST_F (Batch, eachLeavesItsMessagesItsProgramAndItsLibrary)
     for (auto c : cases)
     {
         SCOPED_TRACE (c.step);
-        c.arguments.insert ({ { "LOADING", "loading" }, { "LOADED", "loaded" }, { "BANKCLEARED", "cleared" }, { "DELETED", "deleted" }, { "MOVED", "moved" } });
+        c.arguments.insert ({ { "LOADING", "loading" },
+                              { "LOADED", "loaded" },
+                              { "BANKCLEARED", "cleared" },
+                              { "DELETED", "deleted" },
+                              { "MOVED", "moved" } });
         boot();
         EXPECT_EQ (runBatch (c.step, c.arguments), c.messages);
         EXPECT_EQ (programName(), c.playing);
@@ -135,8 +151,12 @@ TEST_F (Batch, aLoadIsOnlyForItsMidiChannel)
         std::string own, meant;
         bool attached, loads;
     };
-    for (const auto& c : { Case { "3", "5", false, false }, { "3", "3", false, true }, { "3", "", false, true },
-                           { "3", "-1", false, true }, { "-1", "5", false, true }, { "42", "", false, false },
+    for (const auto& c : { Case { "3", "5", false, false },
+                           { "3", "3", false, true },
+                           { "3", "", false, true },
+                           { "3", "-1", false, true },
+                           { "-1", "5", false, true },
+                           { "42", "", false, false },
                            { "42", "", true, true } })
     {
         keys["MIDICHANNEL"] = c.own;
@@ -178,7 +198,8 @@ TEST_F (Batch, aChoiceGoesThroughTheCombinationIndex)
 {
     // Two groups of two buttons, which weigh 0 and 1, and 0 and 2.
     auto& p = boot();
-    for (const auto& [button, weight, group] : { std::tuple { 0, 0, 0 }, { 1, 1, 0 }, { 2, 0, 1 }, { 3, 2, 1 } })
+    for (const auto& [button, weight, group] :
+         { std::tuple { 0, 0, 0 }, { 1, 1, 0 }, { 2, 0, 1 }, { 3, 2, 1 } })
         p.setbi (IntId::combinationEntry, button, element (weight, group));
     p.setbv (CommandId::rebuildCombinations);
     EXPECT_TRUE (p.getbb (BoolId::combinationsEnabled));
@@ -197,13 +218,15 @@ TEST (CombinationIndex, keepsTheLocationWhereItCannotCombine)
     CombinationIndex index;
     EXPECT_EQ (index.combine (10, 1), 1) << "it is off";
 
-    for (const auto& [item, weight, level] : { std::tuple { 0, 0, 0 }, { 1, 1, 0 }, { 2, 0, 1 }, { 3, 10, 1 } })
+    for (const auto& [item, weight, level] :
+         { std::tuple { 0, 0, 0 }, { 1, 1, 0 }, { 2, 0, 1 }, { 3, 10, 1 } })
         index.setItem (item, weight, level);
     index.setItem (2'000'000'000, 1, 0);
     index.setItem (4, 1, 2'000'000'000);
     index.rebuild();
 
-    for (const auto& [location, choice, result] : { std::tuple { 10, 1, 11 }, { 11, 2, 1 }, { 5, 1, 5 }, { 10, 4, 10 }, { 10, -1, 10 } })
+    for (const auto& [location, choice, result] :
+         { std::tuple { 10, 1, 11 }, { 11, 2, 1 }, { 5, 1, 5 }, { 10, 4, 10 }, { 10, -1, 10 } })
         EXPECT_EQ (index.combine (location, choice), result) << location << " " << choice;
 }
 

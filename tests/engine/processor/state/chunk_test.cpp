@@ -92,7 +92,8 @@ TEST_F (Recall, onlyTheFirstLazyOneForcesItsRate)
 
 TEST_F (Recall, aProgramBringsItsForcedRateUnlessThatIsDisabled)
 {
-    const auto chunk = tag ("SETUP", programText ("Fast", kGainPad + tag ("SEQUENCE", "9") + tag ("FORCERATE", "96000")));
+    const auto chunk =
+        tag ("SETUP", programText ("Fast", kGainPad + tag ("SEQUENCE", "9") + tag ("FORCERATE", "96000")));
     for (const bool disabled : { false, true })
     {
         keys["DISABLEFORCERATE"] = std::to_string (disabled);
@@ -134,15 +135,16 @@ TEST_F (Recall, oneThatIsUnusableOrIgnoredChangesNothing)
     {
         std::string chunk, key = "UNUSED";
     };
-    for (const auto& c : { Case { "" },
-                           { "rubbish" },
-                           { "<SETUP><SELECTEDPROGRAM>2</SELECTED" },
-                           { tag ("OTHER", selection) },
-                           { tag ("SETUP", selection + std::string (StateChunk::kLargestChunk, ' ')) },
-                           { " NOCHUNK " },
-                           { tag ("SETUP", selection + tag ("CHUNKIGNORE", "1")) },
-                           { tag ("SETUP", selection), "CHUNKIGNORE" },
-                           { tag ("SETUP", selection + tag ("PROGRAMLAZY", tag ("MIX3", "1"))), "CHUNKIGNORELAZY" } })
+    for (const auto& c :
+         { Case { "" },
+           { "rubbish" },
+           { "<SETUP><SELECTEDPROGRAM>2</SELECTED" },
+           { tag ("OTHER", selection) },
+           { tag ("SETUP", selection + std::string (StateChunk::kLargestChunk, ' ')) },
+           { " NOCHUNK " },
+           { tag ("SETUP", selection + tag ("CHUNKIGNORE", "1")) },
+           { tag ("SETUP", selection), "CHUNKIGNORE" },
+           { tag ("SETUP", selection + tag ("PROGRAMLAZY", tag ("MIX3", "1"))), "CHUNKIGNORELAZY" } })
     {
         SCOPED_TRACE (c.chunk.substr (0, 80));
         keys[c.key] = "1";
@@ -191,7 +193,8 @@ TEST_F (Recall, aListComesFromTheAddOnFolderAContainerOrAText)
 {
     keys["ADDONSUBPATH"] = "Addons/";
     folder.write ("Addons/Extra.xml", folder.read ("Lists/Cold.xml"));
-    folder.write ("Addons/Pack.v2s", containerFile ({ { "Lists/Boot.xml", folder.read ("Lists/Bright.xml") } }));
+    folder.write ("Addons/Pack.v2s",
+                  containerFile ({ { "Lists/Boot.xml", folder.read ("Lists/Bright.xml") } }));
     auto& p = boot();
     select (warm);
 

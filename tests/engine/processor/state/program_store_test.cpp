@@ -9,7 +9,10 @@ using namespace test;
 
 struct Saving : ProcessorFixture
 {
-    void describe (std::string_view description) const { processor->setbs (TextId::programDescription, description); }
+    void describe (std::string_view description) const
+    {
+        processor->setbs (TextId::programDescription, description);
+    }
 
     std::string descriptionAfterRestart (int location)
     {
@@ -20,8 +23,9 @@ struct Saving : ProcessorFixture
 
     int addPackedProgram()
     {
-        folder.write ("Programs/Lead.v2p", containerFile ({ { "Lead.xml", programText ("Lead", elementWith ("k.wav")) },
-                                                           { "Notes.txt", "mine" } }));
+        folder.write ("Programs/Lead.v2p",
+                      containerFile ({ { "Lead.xml", programText ("Lead", elementWith ("k.wav")) },
+                                       { "Notes.txt", "mine" } }));
         folder.write ("Kernels/Lead.v2v", containerFile ({ { "k.wav", kernelFile ({ 0.5 }) } }));
         return addListEntry ("Lead.v2p", tag ("LOAD", "1"));
     }

@@ -1,0 +1,54 @@
+// A page of value fields as a table: one row for each field, and one routine that places, fills and writes
+// back.
+#pragma once
+
+#include "engine/panel/pages/common/field_bindings.h"
+#include "engine/panel/pages/page_context.h"
+
+namespace vorlan
+{
+struct FieldLabel
+{
+    std::string_view text = {}; // as it is shown, with its colon; it stands on its field's row
+    int column = 0;
+};
+
+//     { { "PAD IN:" }, { 10, 1, 5, unit_text::decibels }, field::decibels (-40, 40), variable
+//     (DoubleId::gainPadIn) }
+struct FieldRow
+{
+    FieldLabel label;
+    FieldPlace place;
+    FieldContent content;
+    FieldVariable variable;
+};
+
+// A member of its page. Row i is field i of the context's set.
+class FieldTable
+{
+public:
+    // Writes the labels, creates the set, and fills each field from its variable.
+    void setUp (PageContext& context, std::vector<FieldRow> newRows);
+
+    // Field by field: each one that reports a change is written.
+    void writeChanges (PageContext& context);
+    bool writeIfChanged (PageContext& context, int index);
+
+    // A whole element: when any of these fields, counted from `first`, reports a change, all are written in
+    // this order. The page then sends the element's signal.
+    bool writeAllIfAnyChanged (PageContext& context, std::initializer_list<int> order, int first = 0);
+
+    // What the field stands for. Until it has changed, that is the very value that was read, which may be one
+    // that it cannot show.
+    VariableValue valueOf (PageContext& context, int index) const;
+
+    // Fills the field again, which is no change.
+    void reread (PageContext& context, int index);
+
+private:
+    void write (PageContext& context, int index) const;
+
+    std::vector<FieldRow> rows;
+    std::vector<VariableValue> valuesRead;
+};
+} // namespace vorlan
