@@ -28,14 +28,14 @@ struct CoreFsys::Whereabouts
     std::optional<Record> fetchRecord() const { return source.container->fetch ({ name, source.layout }); }
 };
 
-CoreFsys::CoreFsys (CoreRef<CorePool> poolToUse, std::string_view firstFolder, bool first, bool second)
-    : optionA (first), optionB (second), pool (std::move (poolToUse)), folder (emptyIfNone (firstFolder))
+CoreFsys::CoreFsys (CoreRef<CorePool> poolToUse, std::string_view firstFolder)
+    : pool (std::move (poolToUse)), folder (emptyIfNone (firstFolder))
 {
 }
 
-CoreRef<CoreFsys> CoreFsys::constructBare (CoreRef<CorePool> pool, bool option)
+CoreRef<CoreFsys> CoreFsys::constructBare (CoreRef<CorePool> pool)
 {
-    return orOutOfMemory ([&] { return CoreRef<CoreFsys>::make (std::move (pool), "", option); });
+    return orOutOfMemory ([&] { return CoreRef<CoreFsys>::make (std::move (pool)); });
 }
 
 bool CoreFsys::load (std::string_view path, std::string_view itemName, bool keepLoaded,
@@ -255,18 +255,6 @@ CoreString CoreFsys::baseFolder() const
     return folder;
 }
 
-void CoreFsys::setTocFormat (std::string_view format)
-{
-    const std::lock_guard guarded (guard);
-    tocFormatText = format;
-}
-
-CoreString CoreFsys::tocFormat() const
-{
-    const std::lock_guard guarded (guard);
-    return tocFormatText;
-}
-
 CoreFsys::Whereabouts CoreFsys::locate (std::string_view name) const
 {
     const std::lock_guard guarded (guard);
@@ -379,11 +367,6 @@ std::optional<EngineBytes> CoreFsys::assembleImage (ContainerType type) const
         }
     }
     return std::move (builder).finish();
-}
-
-CoreFsyt::CoreFsyt (CoreRef<CorePool> poolToUse, std::string_view format) : CoreFsys (std::move (poolToUse))
-{
-    setTocFormat (format);
 }
 
 bool CoreFsyt::open (std::string_view containerFolder, std::string_view name)

@@ -18,11 +18,10 @@ namespace vorlan
 class CoreFsys
 {
 public:
-    explicit CoreFsys (CoreRef<CorePool> pool, std::string_view baseFolder = {}, bool optionA = false,
-                       bool optionB = false);
+    explicit CoreFsys (CoreRef<CorePool> pool, std::string_view baseFolder = {});
     virtual ~CoreFsys() = default;
 
-    static CoreRef<CoreFsys> constructBare (CoreRef<CorePool> pool, bool option = false);
+    static CoreRef<CoreFsys> constructBare (CoreRef<CorePool> pool);
 
     // Adds the entries of a container, which is the parent's item of that path or else the file. They replace
     // items of their names, except, with keepLoaded, those that hold data. False, and nothing changes, when
@@ -39,7 +38,6 @@ public:
     // is written, when a name holds "<" or ">", or when an entry is enciphered or gone and would be lost.
     virtual bool save (std::string_view path, ContainerType type = ContainerType::type1) const;
     bool save (ByteWriter& writer, ContainerType type = ContainerType::type1) const;
-    void compressAll() {}
 
     // Writes the items that hold data as loose files, ".XML" items as formatted documents. False when one was
     // left out: it could not be written, its name leads out of the base folder, or there is no base folder.
@@ -90,12 +88,6 @@ public:
     void setBaseFolder (std::string_view newFolder);
     CoreString baseFolder() const;
 
-    // Only kept: every table of contents is written in the plain dialect, the only one that has a writer.
-    void setTocFormat (std::string_view format);
-    CoreString tocFormat() const;
-
-    const bool optionA, optionB; // kept for the owner
-
     // For callers that want several operations to belong together. No operation takes it.
     CoreLock lock;
 
@@ -125,7 +117,7 @@ private:
     const CoreRef<CorePool> pool;
 
     mutable std::mutex guard;
-    CoreString folder, tocFormatText;
+    CoreString folder;
     ItemTable items;
 };
 
@@ -133,7 +125,7 @@ private:
 class CoreFsyt final : public CoreFsys
 {
 public:
-    CoreFsyt (CoreRef<CorePool> pool, std::string_view tocFormat);
+    using CoreFsys::CoreFsys;
 
     // Makes the folder the base folder, and loads the container of that name in it.
     bool open (std::string_view containerFolder, std::string_view name);

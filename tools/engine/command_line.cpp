@@ -2,6 +2,7 @@
 #include "tools/engine/command_line.h"
 
 #include "tools/engine/audio_steps.h"
+#include "tools/engine/serve.h"
 
 #include <filesystem>
 #include <iomanip>
@@ -15,6 +16,7 @@ struct Plan
 {
     std::string folder, configurationName = "ORVANTHELIUM.XML";
     std::vector<std::pair<const Step*, Words>> calls;
+    bool serves = false;
 };
 
 bool isOption (std::string_view word)
@@ -62,7 +64,11 @@ Plan readPlan (Words words)
         words = words.subspan (2);
     }
 
-    for (; ! words.empty(); words = words.subspan (1 + plan.calls.back().second.size()))
+    plan.serves = std::ranges::find (words, "--serve") != words.end();
+    if (plan.serves && words.size() > 1)
+        throw CoreAnsx ("--serve goes with no step");
+
+    for (; ! plan.serves && ! words.empty(); words = words.subspan (1 + plan.calls.back().second.size()))
         plan.calls.push_back (readStep (words));
     return plan;
 }
@@ -84,6 +90,20 @@ void printUsage (std::ostream& out)
     for (const auto& step : steps())
         out << "  " << std::left << std::setw (32)
             << std::string (step.option) + " " + std::string (step.arguments) << step.purpose << '\n';
+
+    out << "\norvanthelium-engine FOLDER [--configuration NAME] --serve\n\n"
+           "Serves engines to clients, without a login, until it is interrupted or reads the line "
+           "\"quit\".\n";
+}
+
+// Only for a configuration that names one.
+void printServer (Session& session)
+{
+    auto& core = session.engine.core();
+    if (core.isRemote())
+        session.out << "server " << core.serverName().view() << '\n';
+    else if (core.getbs (TextId::engineServerPort) != texts::nullKeyword)
+        session.out << "server none\n";
 }
 } // namespace
 
@@ -98,9 +118,16 @@ int runCommandLine (Words words, std::ostream& out, std::ostream& errors)
     try
     {
         const auto plan = readPlan (words);
+        if (plan.serves)
+        {
+            serve (plan.folder, plan.configurationName, out);
+            return 0;
+        }
+
         RunningEngine engine (plan.folder, plan.configurationName);
         Session session { engine, out };
 
+        printServer (session);
         printProgram (session);
         for (const auto& [step, arguments] : plan.calls)
             runStep (session, *step, arguments);

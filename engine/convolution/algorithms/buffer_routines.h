@@ -18,8 +18,6 @@ struct MixParameters
     // In vector mode: the two inputs around the position; -1 where there is none.
     double lowerWeight = 1, upperWeight = 0;
     int lowerIndex = 0, upperIndex = -1;
-
-    bool operator== (const MixParameters&) const = default;
 };
 
 struct MixJob

@@ -119,7 +119,6 @@ inline constexpr std::string_view lstTag = "LST";
 inline constexpr std::string_view vruTag = "VRU";
 inline constexpr std::string_view vrpTag = "VRP";
 inline constexpr std::string_view captureParameter = "PARAM";
-inline constexpr std::string_view captureTocFormat = "10";
 inline constexpr std::string_view notAvailable = "N/A";
 inline constexpr std::string_view off = "OFF";
 inline constexpr std::string_view bus = "BUS";

@@ -52,7 +52,7 @@ public:
     void abandonWaits() override
     {
         if (isOpen())
-            effect->parts()->panel().close();
+            effect->parts()->abandonWaits();
     }
 
     bool loadProgram (std::string_view name) override

@@ -9,6 +9,7 @@ namespace vorlan
 {
 class CoreCtrl;
 class EngineCore;
+class ServerListenerPair;
 
 // Commands come from one thread at a time. The engine's threads read the callbacks and their context, so
 // those must not change while there is an effect object.
@@ -44,6 +45,9 @@ public:
     // outlives them all. The controller is null again once that effect object has closed.
     CoreRef<EngineCore> engineCore;
     CoreCtrl* controller = nullptr;
+
+    // Empty unless an effect object was told to start a server, which then ends with this record.
+    CoreRef<ServerListenerPair> serverListeners;
 
 private:
     bool createEffect();

@@ -1,11 +1,8 @@
 // An instance's connection to a further engine elsewhere, for a configuration that asks for one.
 #pragma once
 
+#include "engine/remote/client/remote_engine.h"
 #include "engine/runtime/text/runtime_texts.h"
-#include "engine/variables/engine_variables.h"
-
-#include <functional>
-#include <memory>
 
 namespace vorlan
 {
@@ -13,22 +10,17 @@ namespace vorlan
 class EngineConnector
 {
 public:
-    // Gives the engine at that address, or null. Without one no address can be reached.
-    using Dial =
-        std::function<std::unique_ptr<EngineVariables> (std::string_view address, std::int32_t port)>;
-
-    explicit EngineConnector (Dial dialToUse) : dial (std::move (dialToUse)) {}
-
-    // The address "0" is none.
+    // The address "0" is none. The server is not asked for an engine.
     void connect (std::string_view address, std::int32_t port)
     {
-        remoteEngine = dial && address != texts::none ? dial (address, port) : nullptr;
+        remoteEngine = address != texts::none ? std::make_unique<RemoteEngine>() : nullptr;
+        if (remoteEngine != nullptr)
+            remoteEngine->connect (address, port);
     }
 
-    bool isConnected() const { return remoteEngine != nullptr; }
+    bool isConnected() const { return remoteEngine != nullptr && remoteEngine->isConnected(); }
 
 private:
-    const Dial dial;
-    std::unique_ptr<EngineVariables> remoteEngine;
+    std::unique_ptr<RemoteEngine> remoteEngine;
 };
 } // namespace vorlan

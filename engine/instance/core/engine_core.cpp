@@ -37,11 +37,11 @@ AudioAnalysis analysisFor (EngineVariables& first, const CoreRef<CorePool>& pool
 }
 } // namespace
 
-EngineCore::EngineCore (ProcessorArguments given, ProcessorFactory factoryToUse, EngineConnector::Dial dial)
+EngineCore::EngineCore (ProcessorArguments given, ProcessorFactory factoryToUse)
     : arguments (withSyncBus (std::move (given))), factory (std::move (factoryToUse)), rack (arguments.pool),
-      analysis (analysisFor (*addProcessor(), arguments.pool)),
-      rules { slots, rack, routing, stored, analysis, slots.current().getbb (BoolId::dynamicRateConversion) },
-      connector (std::move (dial))
+      analysis (analysisFor (*addProcessor(), arguments.pool)), rules {
+          slots, rack, routing, stored, analysis, slots.current().getbb (BoolId::dynamicRateConversion)
+      }
 {
     if (analysis.isEnabled())
         rack.setAnalysis (&analysis);
@@ -72,6 +72,9 @@ void EngineCore::setControlMap (CoreRef<ControlMapTables> tables)
 
 void EngineCore::process (const AudioCall& call)
 {
+    if (auto* server = remote.load())
+        return server->process (call);
+
     if (! tryWithPermit (sharedLock, [&] { rack.process (call); }))
         ProcessorRack::clearOutputs (call);
 }
@@ -92,6 +95,9 @@ void EngineCore::set (Id id, const Value& value, VariableAddress address)
 
 bool EngineCore::getbb (BoolId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->getbb (id, address);
+
     if (id != BoolId::reorderSlots && id != BoolId::applyGridOrder)
         return get (id, address);
 
@@ -102,72 +108,137 @@ bool EngineCore::getbb (BoolId id, VariableAddress address)
 
 std::int32_t EngineCore::getbl (LongId id, VariableAddress address)
 {
-    if (id != LongId::latency)
-        return get (id, address);
+    if (auto* server = remote.load())
+        return server->getbl (id, address);
 
+    return id == LongId::latency ? localLatency (address) : get (id, address);
+}
+
+std::int32_t EngineCore::localLatency (VariableAddress address)
+{
     auto latency = std::max (rack.cachedLatency(), 0);
-    tryWithPermit (sharedLock, [&] { latency = rules.get (id, address); });
+    tryWithPermit (sharedLock, [&] { latency = rules.get (LongId::latency, address); });
     return latency;
 }
 
 double EngineCore::getbd (DoubleId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->getbd (id, address);
+
     return get (id, address);
 }
 
 std::int32_t EngineCore::getbi (IntId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->getbi (id, address);
+
     return get (id, address);
 }
 
 std::int16_t EngineCore::getbh (ShortId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->getbh (id, address);
+
     return get (id, address);
 }
 
 CoreString EngineCore::getbs (TextId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->getbs (id, address);
+
     return get (id, address);
 }
 
 void EngineCore::getab (BoolId id, PropertyArrays& list, std::int16_t instance)
 {
+    if (auto* server = remote.load())
+        return server->getab (id, list, instance);
+
     const Permit held (sharedLock);
     rules.get (id, list, instance);
 }
 
+void EngineCore::getai (IntId id, IndexedValueList<std::int32_t>& list, std::int16_t instance)
+{
+    if (auto* server = remote.load())
+        return server->getai (id, list, instance);
+
+    EngineVariables::getai (id, list, instance);
+}
+
+void EngineCore::getad (DoubleId id, IndexedValueList<double>& list, std::int16_t instance)
+{
+    if (auto* server = remote.load())
+        return server->getad (id, list, instance);
+
+    EngineVariables::getad (id, list, instance);
+}
+
+void EngineCore::getah (ShortId id, IndexedValueList<std::int16_t>& list, std::int16_t instance)
+{
+    if (auto* server = remote.load())
+        return server->getah (id, list, instance);
+
+    EngineVariables::getah (id, list, instance);
+}
+
 void EngineCore::setbb (BoolId id, bool value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbb (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbd (DoubleId id, double value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbd (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbl (LongId id, std::int32_t value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbl (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbi (IntId id, std::int32_t value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbi (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbh (ShortId id, std::int16_t value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbh (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbs (TextId id, const CoreString& value, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbs (id, value, address);
+
     set (id, value, address);
 }
 
 void EngineCore::setbv (CommandId id, VariableAddress address)
 {
+    if (auto* server = remote.load())
+        return server->setbv (id, address);
+
     if (id == CommandId::handOverNestedState)
         handOverNestedState();
     else if (id == CommandId::reloadSetup)
@@ -199,6 +270,9 @@ void EngineCore::applyPendingReorder()
 
 CoreString EngineCore::getck (bool lazy, bool skipPopups)
 {
+    if (auto* server = remote.load())
+        return server->getck (lazy, skipPopups);
+
     const Permit held (sharedLock);
     return writeStateDocument (slots, stored, lazy, skipPopups);
 }
@@ -214,6 +288,9 @@ std::string_view EngineCore::stateChunk (bool lazy)
 
 void EngineCore::setck (std::string_view bytes, bool delayed)
 {
+    if (auto* server = remote.load())
+        return server->setck (bytes, delayed);
+
     if (bytes.size() <= StateDocument::kMostBytes)
         restoreState (StateDocument (bytes), delayed, true);
 }

@@ -18,12 +18,14 @@ SlotProcessor makeProcessor (const ProcessorArguments& arguments);
 //
 // `process` and the latency are for the audio thread and only try the permit: during a rebuild a block is
 // silent, and the latency is the last one known.
+//
+// While it is connected, all variables and the audio are the server's: then `process` waits for the server,
+// and of the ways to ask for the latency only `latency` is for the audio thread.
 class EngineCore final : public EngineVariables, public ChunkCore, public PanelCore
 {
 public:
     // It starts with one slot. The arguments' setup number and sync bus are the core's to give.
-    explicit EngineCore (ProcessorArguments arguments, ProcessorFactory factory = makeProcessor,
-                         EngineConnector::Dial dial = {});
+    explicit EngineCore (ProcessorArguments arguments, ProcessorFactory factory = makeProcessor);
 
     // One more slot, from the next SETUP section of the same configuration.
     CoreRef<EngineVariables> addProcessor();
@@ -32,6 +34,19 @@ public:
 
     // What the routing operation "debug" has to say.
     std::optional<DebugLine> takeDebugLine() { return rack.debugMailbox().take(); }
+
+    // When these two fail the core works locally. The first has no engine made.
+    bool connect (std::string_view host, std::int32_t port);
+    bool connectToServer (std::string_view host, std::int32_t port, const Registration& registration);
+    void disconnect();
+
+    // Between the two no call waits for a server for more than a second.
+    void abandonWaits();
+    void allowLongWaits();
+
+    // A server's latency is what it last answered. The second asks it again, and is not for the audio thread.
+    std::int32_t latency();
+    void refreshLatency();
 
     bool getbb (BoolId id, VariableAddress address = {}) override;
     void setbb (BoolId id, bool value, VariableAddress address = {}) override;
@@ -47,6 +62,10 @@ public:
     void setbs (TextId id, const CoreString& value, VariableAddress address = {}) override;
     void setbv (CommandId id, VariableAddress address = {}) override;
     void getab (BoolId id, PropertyArrays& list, std::int16_t instance = kCoreLevel) override;
+    void getai (IntId id, IndexedValueList<std::int32_t>& list, std::int16_t instance = kCoreLevel) override;
+    void getad (DoubleId id, IndexedValueList<double>& list, std::int16_t instance = kCoreLevel) override;
+    void getah (ShortId id, IndexedValueList<std::int16_t>& list,
+                std::int16_t instance = kCoreLevel) override;
     CoreString getck (bool lazy, bool skipPopups = false) override;
     void setck (std::string_view bytes, bool delayed = false) override;
     void process (const AudioCall& call) override;
@@ -64,8 +83,8 @@ public:
     int slotCount() const override { return slots.count(); }
     void applyPendingReorder() override;
     void setMeterTypeAll (std::int16_t type) override;
-    bool isRemote() const override { return false; }
-    CoreString serverName() const override { return ""; }
+    bool isRemote() const override { return remote != nullptr; }
+    CoreString serverName() const override;
     CoreRef<CorePool> sharedSlotObject() const override { return arguments.pool; }
 
 private:
@@ -74,6 +93,9 @@ private:
 
     template <typename Id, typename Value>
     void set (Id id, const Value& value, VariableAddress address);
+
+    std::int32_t localLatency (VariableAddress address);
+    bool goRemote (const std::function<bool (RemoteEngine&)>& connectEngine);
 
     // These take their own locks.
     void restoreState (const StateDocument& state, bool delayed, bool mayReload);
@@ -96,5 +118,10 @@ private:
 
     CoreLock stateBufferLock;
     CoreString stateBuffer;
+
+    // Made at the first connect and kept, since a call may still be in it after the disconnect.
+    CoreLock connectionLock;
+    std::unique_ptr<RemoteEngine> remoteEngine;
+    std::atomic<RemoteEngine*> remote { nullptr }; // that one, while the core is connected
 };
 } // namespace vorlan

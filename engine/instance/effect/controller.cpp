@@ -130,6 +130,7 @@ void CoreCtrl::work (bool tickIsDue)
 void CoreCtrl::tick()
 {
     const auto& rule = kModeRules[std::size_t (mode())];
+    core.refreshLatency();
 
     if (--ticksUntilPanelCycle <= 0)
     {

@@ -17,7 +17,7 @@ constexpr std::string_view kIdentifierOfFailure = "XXXX";
 std::unique_ptr<CoreEfct> CoreEfct::constructSlave (EngineStartRecord& record, Surroundings surroundings)
 {
     auto slave = std::make_unique<CoreEfct> (texts::none, std::move (surroundings));
-    slave->openInstance ({ .startRecord = &record, .startsController = false });
+    slave->openInstance ({ .startRecord = &record, .startsController = false, .mayConnect = true });
     return slave;
 }
 
@@ -49,7 +49,7 @@ CoreEfct::~CoreEfct()
 void CoreEfct::open()
 {
     const CoreLock::Hold held (stateLock);
-    openInstance ({ .documentPath = masterDocumentPath });
+    openInstance ({ .documentPath = masterDocumentPath, .mayConnect = masterDocumentPath == texts::none });
 }
 
 void CoreEfct::close()
@@ -76,7 +76,8 @@ void CoreEfct::openInstance (const OpenOptions& options)
     try
     {
         updateRateAndBlockSize();
-        const ContextArguments arguments { options.documentPath, startRecord, wholeSampleRate(), factory };
+        const ContextArguments arguments { options.documentPath, startRecord, wholeSampleRate(), factory,
+                                           options.mayConnect };
         auto made = std::make_unique<OpenInstance> (*this, *this, arguments, options.mode);
         declare (*made, options);
         instance = std::move (made);
@@ -142,7 +143,14 @@ void CoreEfct::closeInstance()
     if (! isDisabled() && startRecord != nullptr && startRecord->controller == &instance->controller)
         startRecord->controller = nullptr;
 
-    instance.reset();
+    if (! isDisabled())
+    {
+        // The core may live on, in the start record.
+        const auto core = instance->context.core();
+        instance->abandonWaits();
+        instance.reset();
+        core->allowLongWaits();
+    }
     startRecord = nullptr;
     engineLog ("CoreEfct close ends", 0, 7);
 }
@@ -204,7 +212,7 @@ void CoreEfct::processDoubleReplacing (double** inputs, double** outputs, int fr
 
 int CoreEfct::latency() const
 {
-    return isDisabled() ? 0 : instance->core().getbl (LongId::latency);
+    return isDisabled() ? 0 : instance->core().latency();
 }
 
 int CoreEfct::getTailSize() const

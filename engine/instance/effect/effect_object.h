@@ -32,8 +32,9 @@ public:
 
     enum class VendorCall
     {
-        reopen = 0, // pointer: the EngineStartRecord whose core is shared, or which gets this one
-        reopenWithoutThread = 2, // the same
+        reopen = 0,      // pointer: the EngineStartRecord whose core is shared, or which gets this one
+        startServer = 1, // pointer: the EngineStartRecord that says where from, and keeps the listeners
+        reopenWithoutThread = 2, // as reopen
         applyFirstPreset = 3,
         skinDefault = 4, // of the parameter `index`; pointer: the int32 that gets it
         latency = 5,     // pointer: the int32 that gets it
@@ -132,6 +133,7 @@ private:
         ControllerMode mode = ControllerMode::standAlone;
         bool isServed = false;
         bool startsController = true;
+        bool mayConnect = false; // a Master never does, whatever its configuration says
     };
 
     void openInstance (const OpenOptions& options);

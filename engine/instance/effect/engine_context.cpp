@@ -7,20 +7,16 @@
 #include "engine/instance/core/hosted_setup.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/system_places.h"
+#include "engine/runtime/log/engine_log.h"
 
 namespace vorlan
 {
 namespace
 {
-CoreRef<CoreFsyt> makeFileSystem (const CoreRef<CorePool>& pool)
-{
-    return CoreRef<CoreFsyt>::make (pool, "1");
-}
-
 ProcessorArguments originOf (const ContextArguments& arguments)
 {
     ProcessorArguments origin { .pool = CoreRef<CorePool>::make(), .sampleRate = arguments.sampleRate };
-    origin.container = makeFileSystem (origin.pool);
+    origin.container = CoreRef<CoreFsyt>::make (origin.pool);
 
     if (arguments.documentPath != texts::none)
     {
@@ -55,6 +51,9 @@ EngineContext::EngineContext (const ContextArguments& arguments, PanelHost& host
       engineCore (sharesCore ? arguments.startRecord->engineCore : makeCore (arguments.factory)),
       dataInContainer (engineCore->getbb (BoolId::dataInContainer))
 {
+    if (arguments.mayConnect && ! sharesCore && origin.sampleRate != 0)
+        connectIfConfigured();
+
     const auto* record = arguments.startRecord;
     loadedSkin = loadSkin (record != nullptr ? record->skinFileName.view() : texts::none);
 
@@ -94,6 +93,22 @@ CoreRef<EngineCore> EngineContext::makeCore (const ProcessorFactory& factory) co
     return made;
 }
 
+// From here on every variable is the server's, the paths of skin and add-ons too.
+void EngineContext::connectIfConfigured()
+{
+    const auto port = engineCore->getbs (TextId::engineServerPort);
+    if (port == texts::nullKeyword)
+        return;
+
+    const auto address = engineCore->getbs (TextId::engineServerAddress).trimmed();
+    const auto path = forwardSlashes (engineCore->getbs (TextId::configurationPath));
+    const Registration registration { fileFolder (path), fileName (path),
+                                      engineCore->getbb (BoolId::pexoraClient) };
+
+    if (! engineCore->connectToServer (address, port.toInt(), registration))
+        engineLogError ({ "No engine server answers at ", address, ":", port, "; working locally" }, 1);
+}
+
 CoreRef<Skin> EngineContext::loadSkin (const CoreString& otherSkinName)
 {
     auto& variables = engineCore->variables();
@@ -118,7 +133,7 @@ CoreRef<Skin> EngineContext::loadSkin (const CoreString& otherSkinName)
         }
         else
         {
-            const auto reopened = makeFileSystem (origin.pool);
+            const auto reopened = CoreRef<CoreFsyt>::make (origin.pool);
             reopened->open (fileFolder (dataPath), fileName (dataPath));
             path = variables.getbs (TextId::skinName);
             files = reopened;

@@ -16,6 +16,7 @@ struct ContextArguments
 
     std::int32_t sampleRate = 0;
     ProcessorFactory factory = makeProcessor;
+    bool mayConnect = false; // to the server that the configuration names
 };
 
 // It doesn't change once it is built. A missing configuration is no failure here: the boot will tell.
@@ -36,6 +37,7 @@ public:
 
 private:
     CoreRef<EngineCore> makeCore (const ProcessorFactory& factory) const;
+    void connectIfConfigured();
     CoreRef<Skin> loadSkin (const CoreString& otherSkinName);
     void handSkinToCore();
 

@@ -1,7 +1,9 @@
 // The effect object: what a host asks of it besides audio.
 #include "engine/documents/keywords/constant_texts.h"
+#include "engine/instance/bridge/start_record.h"
 #include "engine/instance/effect/effect_object.h"
 #include "engine/instance/effect/port_codes.h"
+#include "engine/instance/server/engine_server.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/text_editing.h"
@@ -16,6 +18,19 @@ constexpr std::int32_t kLowestSampleRate = 6000;
 constexpr int kNoteOn = 0x90, kControlChange = 0xB0, kProgramChange = 0xC0;
 constexpr int kBankController = 32;
 constexpr int kBanks = 100, kProgramsPerBank = 100;
+
+void startServerOn (EngineStartRecord* record)
+{
+    try
+    {
+        if (record != nullptr && ! record->serverListeners.isSet())
+            record->serverListeners = startEngineServer (record->engineFolder, record->configurationName);
+    }
+    catch (const std::exception& failure)
+    {
+        engineLogError ({ "the engine server could not be started: ", failure.what() }, 1);
+    }
+}
 } // namespace
 
 void CoreEfct::setSampleRate (float rate)
@@ -237,6 +252,8 @@ void CoreEfct::vendorSpecific (VendorCall call, int index, void* pointer, float 
         case VendorCall::reopen:
         case VendorCall::reopenWithoutThread:
             return reopenOn (static_cast<EngineStartRecord*> (pointer), call == VendorCall::reopen);
+        case VendorCall::startServer:
+            return startServerOn (static_cast<EngineStartRecord*> (pointer));
         case VendorCall::applyFirstPreset:
             return applyPreset (0);
         case VendorCall::skinDefault:

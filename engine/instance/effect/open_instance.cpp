@@ -31,6 +31,13 @@ OpenInstance::OpenInstance (AudioEffectX& effect, CorePpwr& port, const ContextA
       recorder (makeRecorder (core(), parameters, effect.wholeSampleRate())),
       controller (effect, port, context, parameters, wakeController, mode)
 {
+    records.setCore (core());
+}
+
+void OpenInstance::abandonWaits() const
+{
+    panel().close();
+    core().abandonWaits();
 }
 
 OpenInstance::~OpenInstance()

@@ -17,6 +17,9 @@ struct OpenInstance
     EngineCore& core() const { return *context.core(); }
     CoreDsif& panel() const { return context.panel(); }
 
+    // Ends the waits for the panel at once, and those for a server within a second.
+    void abandonWaits() const;
+
     SharedEvent wakeController;
     PortRecords records;
     EngineContext context;

@@ -2,6 +2,7 @@
 #include "engine/instance/effect/port_records.h"
 
 #include "engine/instance/bridge/start_record.h"
+#include "engine/instance/core/engine_core.h"
 
 namespace vorlan
 {
@@ -12,6 +13,10 @@ PortRecords::PortRecords (CorePpwr& ownPort, const EngineStartRecord* record, Sh
 
 void PortRecords::report (EngineOpcode opcode)
 {
+    // Whoever hears one of these asks for the latency next.
+    if (core != nullptr && (opcode == EngineOpcode::booted || opcode == EngineOpcode::batchExecuted))
+        core->refreshLatency();
+
     if (startRecord != nullptr)
         startRecord->report (opcode);
 }

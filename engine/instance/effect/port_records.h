@@ -6,6 +6,7 @@
 
 namespace vorlan
 {
+class EngineCore;
 class EngineStartRecord;
 
 // For any thread but the audio thread. The lock is its own, and is never held across a call to the panel:
@@ -30,6 +31,9 @@ public:
     // Without a start record nobody hears the reports. All three outlive it.
     PortRecords (CorePpwr& port, const EngineStartRecord* startRecord, SharedEvent& wakeController);
 
+    // Before the panel's first cycle. It outlives the last.
+    void setCore (EngineCore& engineCore) { core = &engineCore; }
+
     template <typename Action>
     auto access (Action&& action)
     {
@@ -49,6 +53,7 @@ private:
     CorePpwr& port;
     const EngineStartRecord* const startRecord;
     SharedEvent& wakeController;
+    EngineCore* core = nullptr;
 
     CoreLock lock;
     Content content;

@@ -32,7 +32,7 @@ CoreString makeInstanceId (std::uint32_t milliseconds)
 
 bool saveAsContainer (const CoreRef<CorePool>& pool, const WaveImage& image, std::string_view path)
 {
-    CoreFsyt container (pool, texts::captureTocFormat);
+    CoreFsys container (pool);
     return container.setItemData (texts::wavExtension, EngineBytes (image.header()).append (image.data()))
            && container.save (path);
 }

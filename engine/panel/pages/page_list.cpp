@@ -1,7 +1,23 @@
 // All the panel's pages. A new one is a file of its own and a row here.
 #include "engine/panel/pages/page_list.h"
 
+#include "engine/panel/pages/edit/dynamics_page.h"
+#include "engine/panel/pages/edit/envelope_page.h"
+#include "engine/panel/pages/edit/follower_page.h"
+#include "engine/panel/pages/edit/function_page.h"
+#include "engine/panel/pages/edit/global_page.h"
+#include "engine/panel/pages/edit/kernel_page.h"
+#include "engine/panel/pages/edit/lfo_page.h"
+#include "engine/panel/pages/edit/memory_page.h"
+#include "engine/panel/pages/edit/parameter_list_page.h"
+#include "engine/panel/pages/edit/parameter_page.h"
+#include "engine/panel/pages/programs/list_page.h"
 #include "engine/panel/pages/programs/program_page.h"
+#include "engine/panel/pages/settings/about_page.h"
+#include "engine/panel/pages/settings/disk_page.h"
+#include "engine/panel/pages/settings/master_page.h"
+#include "engine/panel/pages/settings/midi_page.h"
+#include "engine/panel/pages/settings/stress_page.h"
 #include "engine/panel/pages/system/batch_page.h"
 #include "engine/panel/pages/system/boot_page.h"
 
@@ -11,13 +27,6 @@ namespace vorlan
 {
 namespace
 {
-class EmptyPage final : public Page
-{
-public:
-    void setUp (PageContext& context) override { context.valueFields.create (0); }
-    void handle (PageContext&) override {}
-};
-
 // A class that serves several pages takes the number as its constructor's argument.
 template <std::derived_from<Page> PageClass>
 std::unique_ptr<Page> make ([[maybe_unused]] PageNumber number)
@@ -37,26 +46,26 @@ struct PageRow
 
 constexpr PageRow kPages[] {
     { PageNumber::program, make<ProgramPage> },
-    { PageNumber::list, make<EmptyPage> },
-    { PageNumber::master, make<EmptyPage> },
-    { PageNumber::midi, make<EmptyPage> },
-    { PageNumber::disk, make<EmptyPage> },
-    { PageNumber::kernel, make<EmptyPage> },
-    { PageNumber::memory, make<EmptyPage> },
-    { PageNumber::lfos, make<EmptyPage> },
-    { PageNumber::global, make<EmptyPage> },
-    { PageNumber::functions, make<EmptyPage> },
-    { PageNumber::followers, make<EmptyPage> },
-    { PageNumber::envelopes, make<EmptyPage> },
-    { PageNumber::dynamics, make<EmptyPage> },
-    { PageNumber::parameterList, make<EmptyPage> },
-    { PageNumber::parameter, make<EmptyPage> },
-    { PageNumber::about, make<EmptyPage> },
-    { PageNumber::test, make<EmptyPage> },
-    { PageNumber::simpleList, make<EmptyPage> },
-    { PageNumber::simpleProgram, make<EmptyPage> },
-    { PageNumber::simpleMaster, make<EmptyPage> },
-    { PageNumber::loneProgram, make<EmptyPage> },
+    { PageNumber::list, make<ListPage> },
+    { PageNumber::master, make<MasterPage> },
+    { PageNumber::midi, make<MidiPage> },
+    { PageNumber::disk, make<DiskPage> },
+    { PageNumber::kernel, make<KernelPage> },
+    { PageNumber::memory, make<MemoryPage> },
+    { PageNumber::lfos, make<LfoPage> },
+    { PageNumber::global, make<GlobalPage> },
+    { PageNumber::functions, make<FunctionPage> },
+    { PageNumber::followers, make<FollowerPage> },
+    { PageNumber::envelopes, make<EnvelopePage> },
+    { PageNumber::dynamics, make<DynamicsPage> },
+    { PageNumber::parameterList, make<ParameterListPage> },
+    { PageNumber::parameter, make<ParameterPage> },
+    { PageNumber::about, make<AboutPage> },
+    { PageNumber::test, make<StressPage> },
+    { PageNumber::simpleList, make<ListPage> },
+    { PageNumber::simpleProgram, make<ProgramPage> },
+    { PageNumber::simpleMaster, make<MasterPage> },
+    { PageNumber::loneProgram, make<ProgramPage> },
     { PageNumber::boot, make<BootPage>, CommonHandling::none },
     { PageNumber::error, make<ErrorPage>, CommonHandling::none },
     { PageNumber::batch, make<BatchPage>, CommonHandling::none },

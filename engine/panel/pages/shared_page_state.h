@@ -3,11 +3,34 @@
 
 #include "platform/scheduling.h"
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 
 namespace vorlan
 {
+// The list pages' way down the library's categories.
+struct CategoryChoice
+{
+    bool hasLevelBelow() const { return depth < int (selectedAbove.size()); }
+
+    void openLevel()
+    {
+        selectedAbove[std::size_t (depth++)] = selected;
+        selected = firstShown = 0;
+    }
+
+    void closeLevel()
+    {
+        selected = selectedAbove[std::size_t (--depth)];
+        firstShown = 0;
+    }
+
+    int depth = 0;
+    int selected = 0, firstShown = 0; // of that level
+    std::array<int, 2> selectedAbove {};
+};
+
 // Under the page lock.
 struct SharedPageState
 {
@@ -23,6 +46,8 @@ struct SharedPageState
     std::int32_t lastProgram = 0;             // the top of the program page's list
     std::int32_t lastLoadedProgram = 0;       // the list page's position
     int selectedControl = 0;                  // the PRM that was pressed; -1 for none
+
+    CategoryChoice categories {};
 
     bool menusPending = true;    // the library's menu has to be built
     bool slotsPublished = false; // a program page has shown the menus, so a choice from the library's counts

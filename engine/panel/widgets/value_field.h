@@ -69,9 +69,11 @@ public:
 
     // True once for each change.
     bool takeChange();
-    void markShown() { changePending = false; }
 
-    // Whether there has been any change since the page's set-up. Until then, the value that was read is
+    // What it holds now is what the page has read, and no change.
+    void markShown() { changePending = changeReported = false; }
+
+    // Whether there has been any change since the page filled it. Until then, the value that was read is
     // better than the field's: it may be one that the field cannot show.
     bool hasChanged() const { return changePending || changeReported; }
 

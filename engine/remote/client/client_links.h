@@ -111,6 +111,7 @@ public:
 
     // From now on no call waits long. It returns when those under way have ended or have been cut off.
     void abandonWaits();
+    void allowLongWaits() { closing = false; }
 
 private:
     struct Line

@@ -116,6 +116,18 @@ std::int32_t RemoteEngine::getbl (LongId id, VariableAddress address)
     return value.value_or (0);
 }
 
+void RemoteEngine::refreshLatency()
+{
+    try
+    {
+        getbl (LongId::latency);
+    }
+    catch (const CoreAnsx&)
+    {
+        // The last answer stands.
+    }
+}
+
 std::int32_t RemoteEngine::getbi (IntId id, VariableAddress address)
 {
     return get (calls::ints, id, address).value_or (0);

@@ -49,9 +49,13 @@ public:
 
     // From now on no call waits long. It returns when those under way have ended or have been cut off.
     void abandonWaits() { links.abandonWaits(); }
+    void allowLongWaits() { links.allowLongWaits(); }
 
     // What getbl (latency) last answered; 0 from the first block that a broken link has left alone.
     std::int32_t latency() const noexcept { return playsDry ? 0 : knownLatency.load(); }
+
+    // Asks for it, and throws nothing.
+    void refreshLatency();
 
     bool getbb (BoolId id, VariableAddress address = {}) override;
     void setbb (BoolId id, bool value, VariableAddress address = {}) override;
@@ -69,7 +73,8 @@ public:
     void getab (BoolId id, PropertyArrays& list, std::int16_t instance = kCoreLevel) override;
     void getai (IntId id, IndexedValueList<std::int32_t>& list, std::int16_t instance = kCoreLevel) override;
     void getad (DoubleId id, IndexedValueList<double>& list, std::int16_t instance = kCoreLevel) override;
-    void getah (ShortId id, IndexedValueList<std::int16_t>& list, std::int16_t instance = kCoreLevel) override;
+    void getah (ShortId id, IndexedValueList<std::int16_t>& list,
+                std::int16_t instance = kCoreLevel) override;
     CoreString getck (bool lazy, bool skipPopups = false) override;
     void setck (std::string_view bytes, bool delayed = false) override;
     void process (const AudioCall& call) override;

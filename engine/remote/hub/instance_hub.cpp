@@ -200,7 +200,7 @@ CoreString InstanceHub::getInstanceGroup (std::int32_t index) const
 {
     const CoreLock::Hold held (hubLock);
     auto* engine = instances.engine (index);
-    return engine != nullptr ? engine->getbs (TextId::group) : texts::defaultGroup;
+    return engine != nullptr ? engine->getbs (TextId::group) : CoreString (texts::defaultGroup);
 }
 
 void InstanceHub::setInstanceGroup (std::int32_t index, const CoreString& group)

@@ -9,8 +9,8 @@
 
 namespace vorlan
 {
-// Any thread but the audio thread may call it. Indexes and positions come from clients: one that names nothing
-// gives the operation's empty result.
+// Any thread but the audio thread may call it. Indexes and positions come from clients: one that names
+// nothing gives the operation's empty result.
 //
 // Engines are asked under the hub's lock, which keeps them alive, but none is destroyed under it, and no link
 // is used under it.
@@ -27,8 +27,8 @@ public:
     std::int32_t addInstance (CoreRef<ServedInstance> instance, InstanceKind kind, std::string_view name);
     Attachment attachInstance (std::int32_t index);
 
-    // The last user's detach releases the instance. Whoever drops their handle beforehand doesn't have to wait
-    // for its destruction.
+    // The last user's detach releases the instance. Whoever drops their handle beforehand doesn't have to
+    // wait for its destruction.
     void detachInstance (std::int32_t index, bool wasFirst);
 
     std::int32_t instanceCount() const;
@@ -76,7 +76,10 @@ public:
     void installDrnvPart (CoreDrnv* part) { drnv.installed = part; }
 
     CoreString listText (std::int32_t number) { return orivPart().listText (true, 0, number); }
-    bool storeText (std::string_view text, std::int32_t number) { return orivPart().storeText (text, number); }
+    bool storeText (std::string_view text, std::int32_t number)
+    {
+        return orivPart().storeText (text, number);
+    }
     std::int32_t command (std::int32_t value, std::int32_t type);
 
 private:

@@ -47,8 +47,8 @@ void MemberPositions::swap (std::int32_t from, std::int32_t to)
 std::vector<const HubMember*> MemberPositions::applyGroup (std::string_view group)
 {
     const auto inGroup = [=] (const auto& member) { return member && member->group == group; };
-    const bool anySolo =
-        std::ranges::any_of (positions, [&] (const auto& member) { return inGroup (member) && member->solo; });
+    const bool anySolo = std::ranges::any_of (positions, [&] (const auto& member)
+                                              { return inGroup (member) && member->solo; });
 
     std::vector<const HubMember*> changed;
     for (auto& member : positions)

@@ -32,17 +32,25 @@ bool runRegistryCommand (CoreOriv& registry, CoreOrav& commands, std::int32_t va
 {
     switch (type)
     {
-        case commandA: return commands.commandA (value, type);
-        case commandB: return commands.commandB (value, type);
-        case pairCurrentValues: return pairValuesOf (registry, commands);
-        case attachRegistry: return commands.attachRegistry (registry, type);
-        case selectMode3: return registry.selectMode (3, type);
+        case commandA:
+            return commands.commandA (value, type);
+        case commandB:
+            return commands.commandB (value, type);
+        case pairCurrentValues:
+            return pairValuesOf (registry, commands);
+        case attachRegistry:
+            return commands.attachRegistry (registry, type);
+        case selectMode3:
+            return registry.selectMode (3, type);
         case selectMode0:
         case selectMode1:
-        case selectMode2: return registry.selectMode (type - selectMode0, type);
+        case selectMode2:
+            return registry.selectMode (type - selectMode0, type);
         case infoOn:
-        case infoOff: return registry.infoEvent ({ .id = value }, type == infoOn);
-        default: return registry.genericCommand (value, type);
+        case infoOff:
+            return registry.infoEvent ({ .id = value }, type == infoOn);
+        default:
+            return registry.genericCommand (value, type);
     }
 }
 } // namespace vorlan

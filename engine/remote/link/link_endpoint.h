@@ -1,10 +1,13 @@
 // One end of an engine link: a send buffer and a read buffer over the carrier of any transport.
 #pragma once
 
+#include "engine/remote/link/closable_slot.h"
+#include "engine/remote/link/datagram_timing.h"
 #include "engine/remote/link/link_carrier.h"
 #include "engine/runtime/text/engine_string.h"
 
 #include <memory>
+#include <vector>
 
 namespace vorlan
 {
@@ -24,22 +27,21 @@ enum class LinkTransport : std::int32_t
 class CoreSckt
 {
 public:
-    explicit CoreSckt (LinkTransport transport);
+    explicit CoreSckt (LinkTransport transport, DatagramTiming timing = {});
 
     // Ready at once, over a carrier that is connected already.
     explicit CoreSckt (std::unique_ptr<LinkCarrier> connected);
 
-    ~CoreSckt();
-
     // The named pipe for ".", else TCP.
     static LinkTransport transportForHost (std::string_view host);
 
+    // Closes what was open. A pipe is not ready before it is connected.
     bool open (std::int32_t port);
     bool bindLocal();
     bool listen (int backlog);
 
     // After bindLocal: the port that the system really gave. A pipe's is the number in its name.
-    std::int32_t localPort() const;
+    std::int32_t localPort() const { return ownPort; }
 
     // Null when nobody came in time, or when the endpoint was closed.
     std::unique_ptr<CoreSckt> accept();
@@ -48,13 +50,13 @@ public:
     bool connect (std::int32_t port, std::string_view host);
 
     // Ends a blocked read, write, accept or connect. It neither waits nor allocates.
-    void close() noexcept;
+    void close() noexcept { carrier.close(); }
 
     // Open or connected, and neither closed nor broken.
-    bool isReady() const noexcept;
+    bool isReady() const noexcept { return ready && ! carrier.isClosed(); }
 
     // For all waits from now on. At first there is none.
-    void setDeadline (const platform::Deadline& deadline) noexcept;
+    void setDeadline (const platform::Deadline& end) noexcept { deadline = end; }
 
     // Only this one allocates, and only when the size is the largest so far. Below 1 it does nothing.
     void setBufferSize (std::int32_t bytes);
@@ -68,6 +70,25 @@ public:
     // The first writes and flushes it.
     bool sendGreeting();
     bool expectGreeting();
+
+private:
+    void startWith (std::unique_ptr<LinkCarrier> fresh, bool isReadyAtOnce);
+    LinkCarrier* readyCarrier() const noexcept { return ready ? carrier.get() : nullptr; }
+    bool fail() noexcept; // false
+
+    const LinkTransport transport = LinkTransport::tcp;
+    const DatagramTiming datagramTiming {};
+    ClosableSlot<LinkCarrier> carrier;
+    std::atomic<bool> ready { false };
+    bool broken = false;
+    std::int32_t ownPort = 0;
+    platform::Deadline deadline { platform::kWaitForever };
+
+    std::vector<char> sendBuffer; // it never shrinks
+    std::size_t bufferSize = 0, pending = 0;
+
+    std::vector<char> readBuffer;
+    std::span<const char> unread;
 };
 
 // The first IPv4 address of a host as dotted text, or the empty text. The name "0" is this machine.

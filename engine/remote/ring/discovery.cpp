@@ -4,13 +4,14 @@
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/runtime/text/text_editing.h"
 #include "engine/runtime/text/text_splitting.h"
-#include "platform/datagram_socket.h"
+#include "platform/network/datagram_socket.h"
 
 namespace vorlan
 {
 CoreDdsc::CoreDdsc (CoreDrnv& ownRing, const RingNode& ownNode, std::optional<platform::IpAddress> sendTo,
                     int period)
-    : ring (ownRing), target (sendTo), periodMilliseconds (period), announcement (encodeAnnouncement (ownNode))
+    : ring (ownRing), target (sendTo), periodMilliseconds (period),
+      announcement (encodeAnnouncement (ownNode))
 {
 }
 

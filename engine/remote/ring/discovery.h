@@ -4,7 +4,7 @@
 #include "engine/remote/hub/ring_part.h"
 #include "engine/remote/ring/ring_node.h"
 #include "engine/runtime/threads/worker_thread.h"
-#include "platform/network_address.h"
+#include "platform/network/ip_address.h"
 
 namespace vorlan
 {

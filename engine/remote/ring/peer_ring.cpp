@@ -45,9 +45,9 @@ CoreString freshSuffix (std::int32_t serverPort)
 } // namespace
 
 CoreDrng::CoreDrng (InstanceHub& serverHub, std::int32_t serverPort, const RingSettings& settings)
-    : hub (serverHub), replication (settings.replication), table (ownNodeOf (settings, serverPort)),
-      configuredNext { settings.nextAddress, settings.nextPort }, socket (listenForAnnouncements (settings)),
-      visitor (hub.peers())
+    : hub (serverHub), replication (settings.replication),
+      table (ownNodeOf (settings, serverPort)), configuredNext { settings.nextAddress, settings.nextPort },
+      socket (listenForAnnouncements (settings)), visitor (hub.peers())
 {
     if (socket != nullptr && settings.periodMilliseconds > 0)
     {

@@ -10,7 +10,7 @@
 #include "engine/remote/ring/peer_visitor.h"
 #include "engine/remote/ring/ring_settings.h"
 #include "engine/remote/ring/ring_table.h"
-#include "platform/datagram_socket.h"
+#include "platform/network/datagram_socket.h"
 
 namespace vorlan
 {

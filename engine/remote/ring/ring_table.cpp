@@ -29,8 +29,8 @@ std::vector<std::string> RingTable::accept (const RingNode& node, std::int64_t n
     {
         const auto silence = (nowMilliseconds - entry.lastSeenMilliseconds) * 1000;
         entry.lastSeenMilliseconds = nowMilliseconds;
-        entry.node.alive = std::max (
-            { entry.node.alive, node.alive, std::int32_t (std::clamp<std::int64_t> (silence, 0, INT32_MAX)) });
+        entry.node.alive = std::max ({ entry.node.alive, node.alive,
+                                       std::int32_t (std::clamp<std::int64_t> (silence, 0, INT32_MAX)) });
     }
     return gone;
 }

@@ -6,7 +6,8 @@
 
 #include "engine/remote/messages/link_messages.h"
 #include "engine/remote/server/server_context.h"
-#include "engine/runtime/threads/worker_thread.h"
+
+#include <functional>
 
 namespace vorlan
 {
@@ -22,7 +23,7 @@ struct CommandCall
 
     InstanceHub& hub;
     const ServerSettings& settings;
-    CoreTthh& session;
+    const std::function<void()>& raisePriority;
     bool isAttached;
 };
 
@@ -57,13 +58,6 @@ private:
             call.value.replace (Action() (call));
     }
 };
-
-// For a session that may have to serve audio.
-inline void makeTimeCritical (CoreTthh& session)
-{
-    session.setPriority (ThreadPriority::timeCritical);
-    session.applyPriority();
-}
 
 // About the server, its instances and members, and its ring.
 std::span<const HubCommand> serverCommands();

@@ -92,7 +92,9 @@ void store (Call c, InstanceInfo changes)
 
 void storeInRecord (Call c, const InstanceSubRecord& entry)
 {
-    registry (c).storeRecord ({ .id = c.a, .entry = entry });
+    InstanceRecord record { .id = c.a };
+    record.entry = entry;
+    registry (c).storeRecord (record);
 }
 
 void storeInPair (Call c, InfoPair pair)
@@ -145,7 +147,7 @@ constexpr HubCommand kCommands[] = {
     { Code::setPairFlag, [] (Call c) { storeInPair (c, { .flag = c.flag() }); } },
 
     { Code::recordOfInfos, [] (Call c) { return recordOfInfos (c); } },
-    { Code::recordFlag, [] (Call c) { return ofRecord (c, &Sub::flag, false); } },
+    { Code::recordFlag, [] (Call c) { return ofRecord (c, &Sub::flag, std::uint8_t (0)); } },
     { Code::recordValueA, [] (Call c) { return ofRecord (c, &Sub::valueA, -1); } },
     { Code::recordValueB, [] (Call c) { return ofRecord (c, &Sub::valueB, -1); } },
     { Code::recordValueCOrD,

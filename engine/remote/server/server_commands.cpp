@@ -18,7 +18,7 @@ CoreString addressAsText (const void* address)
 
 bool raisePriority (Call c)
 {
-    makeTimeCritical (c.session);
+    c.raisePriority();
     return true;
 }
 
@@ -57,9 +57,8 @@ constexpr HubCommand kCommands[] = {
     { Code::muteOff, [] (Call c) { return c.hub.setMemberMute (c.a, false); } },
     { Code::switchOn, [] (Call c) { return c.hub.setMemberSwitch (c.a, true); } },
     { Code::switchOff, [] (Call c) { return c.hub.setMemberSwitch (c.a, false); } },
-    { Code::memberLoadFinished, [] (Call c) { return c.hub.queryMemberFlag (c.a, BoolId::loadFinished); } },
-    { Code::memberFilesLoadedOrIdle,
-      [] (Call c) { return c.hub.queryMemberFlag (c.a, BoolId::filesLoadedOrIdle); } },
+    { Code::memberLoadFinished, [] (Call c) { return c.hub.queryMemberFlag (c.a, true); } },
+    { Code::memberFilesLoadedOrIdle, [] (Call c) { return c.hub.queryMemberFlag (c.a, false); } },
     { Code::memberLevel, [] (Call c) { return c.hub.getMemberLevel (c.a); } },
     { Code::memberAttached, [] (Call c) { return c.hub.isPositionAttached (c.b); } },
 

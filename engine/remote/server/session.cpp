@@ -22,29 +22,18 @@ const HubCommand* findHubCommand (RequestCode code)
 }
 } // namespace
 
-CoreDsrv::CoreDsrv (std::unique_ptr<CoreSckt> connection, ServerContext& server) : context (server)
+ServerSession::ServerSession (std::unique_ptr<CoreSckt> connection, ServerContext& server,
+                              std::function<void()> priorityRaiser)
+    : context (server), raisePriority (std::move (priorityRaiser))
 {
     channel.setSocket (std::move (connection));
-    start();
 }
 
-CoreDsrv::~CoreDsrv()
-{
-    requestStop();
-    stopAndJoin();
-}
-
-void CoreDsrv::requestStop()
-{
-    CoreTthh::requestStop();
-    channel.socket()->close();
-}
-
-void CoreDsrv::run()
+void ServerSession::serve()
 {
     try
     {
-        for (bool goesOn = greet(); goesOn && ! isStopRequested();)
+        for (bool goesOn = greet(); goesOn && channel.socket()->isReady();)
             goesOn = serveCommand();
     }
     catch (const std::exception& error)
@@ -54,7 +43,7 @@ void CoreDsrv::run()
     end();
 }
 
-bool CoreDsrv::greet()
+bool ServerSession::greet()
 {
     auto& endpoint = *channel.socket();
     endpoint.setDeadline (platform::Deadline (kGreetingMilliseconds));
@@ -63,9 +52,9 @@ bool CoreDsrv::greet()
     return greeted;
 }
 
-void CoreDsrv::end()
+void ServerSession::end()
 {
-    channel.socket()->close();
+    close();
 
     // First, so that the hub's is the last share and the engine dies on the hub's thread.
     instance.reset();
@@ -73,11 +62,9 @@ void CoreDsrv::end()
         context.hub.detachInstance (attachment.instanceIndex, attachment.wasFirst);
     if (attachments.empty())
         context.hub.detachInstance (-1, false); // The end of a session always counts as a change.
-
-    ended = true;
 }
 
-bool CoreDsrv::serveCommand()
+bool ServerSession::serveCommand()
 {
     // The arguments of a request that was ignored come next. They must not pass for commands, and their first
     // field gives them away.
@@ -97,7 +84,7 @@ bool CoreDsrv::serveCommand()
     return engine() == nullptr || typedCalls.serveTypedCall (code, *engine());
 }
 
-bool CoreDsrv::serveAttach()
+bool ServerSession::serveAttach()
 {
     RegisterMessage message;
     if (! channel.receive (message))
@@ -109,11 +96,11 @@ bool CoreDsrv::serveAttach()
     if (instance.isSet())
         attachments.push_back ({ index, attached.first });
 
-    makeTimeCritical (*this);
+    raisePriority();
     return true;
 }
 
-bool CoreDsrv::serveCreate (bool member)
+bool ServerSession::serveCreate (bool member)
 {
     RegisterMessage message;
     if (! channel.receive (message))
@@ -126,14 +113,44 @@ bool CoreDsrv::serveCreate (bool member)
     return channel.send (message);
 }
 
-bool CoreDsrv::serveHubCommand (const HubCommand& command)
+bool ServerSession::serveHubCommand (const HubCommand& command)
 {
     TextValueMessage message; // Its value field takes any bytes.
     if (! channel.receive (message))
         return false;
 
     const auto [a, b] = message.address().pair.value_or (IndexPair {});
-    command.run ({ a, b, message.value, context.hub, context.settings, *this, engine() != nullptr });
+    command.run ({ a, b, message.value, context.hub, context.settings, raisePriority, engine() != nullptr });
     return command.answers ? channel.sendAck (message) : channel.sendAck();
+}
+
+CoreDsrv::CoreDsrv (std::unique_ptr<CoreSckt> connection, ServerContext& context)
+    : session (std::move (connection), context, [this] { makeTimeCritical(); })
+{
+    start();
+}
+
+CoreDsrv::~CoreDsrv()
+{
+    requestStop();
+    stopAndJoin();
+}
+
+void CoreDsrv::requestStop()
+{
+    CoreTthh::requestStop();
+    session.close();
+}
+
+void CoreDsrv::run()
+{
+    session.serve();
+    ended = true;
+}
+
+void CoreDsrv::makeTimeCritical()
+{
+    setPriority (ThreadPriority::timeCritical);
+    applyPriority();
 }
 } // namespace vorlan

@@ -3,20 +3,24 @@
 
 #include "engine/remote/server/hub_command.h"
 #include "engine/remote/server/typed_calls.h"
+#include "engine/runtime/threads/worker_thread.h"
 
 namespace vorlan
 {
-// It serves from its construction until the client leaves, the link fails, a request makes no sense or a
-// command throws. Then it closes the connection and detaches from its engines. The context outlives it.
-class CoreDsrv final : public CoreTthh
+// The context outlives it.
+class ServerSession
 {
 public:
-    CoreDsrv (std::unique_ptr<CoreSckt> connection, ServerContext& context);
-    ~CoreDsrv() override;
+    // The function is called when the client may soon send audio.
+    ServerSession (std::unique_ptr<CoreSckt> connection, ServerContext& context,
+                   std::function<void()> raisePriority);
 
-    // Any thread may call these two.
-    void requestStop() override;
-    bool hasEnded() const { return ended || ! isRunning(); }
+    // Until the client leaves, the link fails, a request makes no sense or a command throws. Then it closes
+    // the connection and detaches from its engines.
+    void serve();
+
+    // From any thread: the command under way is the last.
+    void close() { channel.socket()->close(); }
 
 private:
     struct Attachment
@@ -25,7 +29,6 @@ private:
         bool wasFirst;
     };
 
-    void run() override;
     bool greet();
     void end();
 
@@ -38,11 +41,29 @@ private:
     EngineVariables* engine() const { return instance.isSet() ? instance->variables() : nullptr; }
 
     ServerContext& context;
+    const std::function<void()> raisePriority;
     LinkChannel channel;
     TypedCallServer typedCalls { channel, context.files };
 
     CoreRef<ServedInstance> instance; // that of the last attach
     std::vector<Attachment> attachments;
+};
+
+// Serves a session from its construction on. Any thread may call it.
+class CoreDsrv final : public CoreTthh
+{
+public:
+    CoreDsrv (std::unique_ptr<CoreSckt> connection, ServerContext& context);
+    ~CoreDsrv() override;
+
+    void requestStop() override;
+    bool hasEnded() const { return ended || ! isRunning(); }
+
+private:
+    void run() override;
+    void makeTimeCritical();
+
+    ServerSession session;
     std::atomic<bool> ended { false };
 };
 } // namespace vorlan

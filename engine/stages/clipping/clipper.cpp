@@ -8,6 +8,7 @@ namespace vorlan
 namespace
 {
 constexpr double kHighestCeiling = 2;
+constexpr double kRoundingShare = 1e-12; // more than a level loses on its way to dB and back
 
 Transfer transferFor (const ClipperSettings& settings, const LevelCurve& levelCurve)
 {
@@ -103,11 +104,12 @@ void Clipper::update (double threshold, double range, double a, double b)
     if (lastLevels.changed (threshold, range))
     {
         // The knee reaches from the threshold up to threshold / range. Both have a floor, so that OFF and OFF
-        // give a span of 1.
+        // give a span of 1. So does a range of 1, which leaves nothing but rounding errors.
         transfer.threshold = bipolarToUnipolar (threshold);
         const auto top = dbToGain (gainToDb (transfer.threshold) - gainToDb (bipolarToUnipolar (range)));
         const auto span = top - transfer.threshold;
-        transfer.span = std::isnormal (span) ? span : 1;
+        const auto hasSpan = std::isnormal (span) && std::abs (span) > kRoundingShare * top;
+        transfer.span = hasSpan ? span : 1;
         transfer.inverseSpan = 1 / transfer.span;
     }
 }

@@ -8,9 +8,16 @@
 
 namespace vorlan
 {
+// Neither NaN nor an overflow. The audio thread rounds toward zero, where an overflow is not infinite: it is
+// the greatest double, or a hair less after the next sum.
+inline bool isUsableNumber (double value)
+{
+    return std::abs (value) < 0.999 * std::numeric_limits<double>::max();
+}
+
 inline double finiteOrZero (double value)
 {
-    return std::isfinite (value) ? value : 0.0;
+    return isUsableNumber (value) ? value : 0.0;
 }
 
 // The integer part, or the nearest value that the type has. NaN gives 0.

@@ -4,6 +4,7 @@
 #include "engine/runtime/containers/counted_handle.h"
 #include "engine/runtime/numbers/levels.h"
 #include "engine/runtime/text/engine_string.h"
+#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/controls/signals.h"
 
 #include <array>
@@ -28,7 +29,7 @@ public:
     // of its own has Signal::off, and moves nothing.
     void publish (Signal signal, double newValue, std::memory_order order = std::memory_order_relaxed)
     {
-        if (signal != Signal::off && signal != Signal::on && std::isfinite (newValue))
+        if (signal != Signal::off && signal != Signal::on && isUsableNumber (newValue))
             values[int (signal)].store (flushSubnormal (newValue), order);
     }
 

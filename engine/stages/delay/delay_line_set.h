@@ -36,8 +36,6 @@ public:
         return delayed;
     }
 
-    float processSampleFloat (int channel, float sample) { return float (processSample (channel, sample)); }
-
     void processFrame (double& left, double& right)
     {
         left = processSample (0, left);

@@ -109,6 +109,11 @@ struct Steps
         s.stages[0] -= share;
         share = square / double (s.ring.size());
         s.stages[0] += share;
+
+        // A running sum keeps every rounding error, and toward zero they all add up. So each lap renews it.
+        s.lapSum += share;
+        if (s.ringPosition == 0)
+            s.stages[0] = std::exchange (s.lapSum, 0.0);
     }
 
     // The first stage aims beyond the input, by a share of the way from where the envelope last turned.

@@ -31,6 +31,7 @@ struct EnvelopeState
 
     std::span<double> ring; // of the moving average: the part in use
     int ringPosition = 1;
+    double lapSum = 0; // of what has gone into the ring since its position was 0
 };
 
 // Only the constructor allocates.

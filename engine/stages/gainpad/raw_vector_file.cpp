@@ -34,10 +34,9 @@ std::int32_t RawVectorFile::load (std::string_view path)
 
 SampleArray RawVectorFile::readList (std::string_view path) const
 {
-    // Whoever unloads items holds this lock, and would take the bytes from under the reader.
-    const CoreLock::Hold locked (files->lock);
-    const auto item = files->openItem (path);
-    return files->loadItemFile (item) ? readCsvValues (files->itemBytes (item), pool) : SampleArray();
+    // The file system keeps nothing of it, so the next load sees an edit.
+    const auto text = files->readItemText (path);
+    return text ? readCsvValues (*text, pool) : SampleArray();
 }
 
 SampleArray RawVectorFile::readAudio (std::string_view path) const

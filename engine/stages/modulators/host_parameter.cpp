@@ -79,7 +79,7 @@ void HostParameter::setNormalized (double normalizedValue, Slot slot)
     const auto index = indexOf (slot);
     auto& target = slots[index];
     const auto value = (fixed.maximum - fixed.minimum) * normalizedValue + fixed.minimum;
-    if (! target.active || ! std::isfinite (value))
+    if (! target.active || ! isUsableNumber (value))
         return;
 
     const double reference = target.reference;
@@ -125,7 +125,7 @@ void HostParameter::nudge (std::int32_t count)
 void HostParameter::mirror (double normalizedValue)
 {
     const auto value = fixed.minimum + (fixed.maximum - fixed.minimum) * normalizedValue;
-    if (std::isfinite (value))
+    if (isUsableNumber (value))
         slots[0].value = slots[0].reference = value;
 }
 

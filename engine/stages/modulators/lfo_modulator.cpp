@@ -9,6 +9,7 @@ namespace
 constexpr double kShareOfNominalPerHertz = 0.041666666666; // twelve places, on purpose
 constexpr double kDegreesPerPhaseUnit = 180;
 constexpr double kFoldingPhase = 1024;
+constexpr double kStepMargin = 1e-9; // a rate that lies on a step must not be rounded to the one below
 } // namespace
 
 LfoModulator::LfoModulator (const SignalTableRef& signalTable, int ownNumber)
@@ -50,7 +51,7 @@ double LfoModulator::rateAt (double tempo) const
     const auto rate = rateControl.value();
     const auto stepsPerHertz = tempo * current.rateQuantize / 60;
     if (current.rateQuantize > 0 && stepsPerHertz > 0)
-        return flushSubnormal (std::floor (stepsPerHertz * rate) / stepsPerHertz);
+        return flushSubnormal (std::floor (stepsPerHertz * rate + kStepMargin) / stepsPerHertz);
     return rate;
 }
 

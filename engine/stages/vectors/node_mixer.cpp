@@ -14,6 +14,19 @@ constexpr double kNegligibleResidue = 1e-20;
 
 // Every mix builds on the last, so an infinity would stay for good.
 constexpr double kGreatestGain = 1e30;
+
+// A load rounds to nearest and the audio thread toward zero, so the same Controls give other last digits.
+bool differByRoundingAtMost (const MixParameters& one, const MixParameters& other)
+{
+    const auto agreeIn = [&] (double MixParameters::*number, double scale = 1)
+    { return std::abs (one.*number - other.*number) <= 1e-12 * std::abs (scale); };
+
+    using P = MixParameters;
+    return one.lowerIndex == other.lowerIndex && one.upperIndex == other.upperIndex
+           && agreeIn (&P::lowerWeight, one.gain) && agreeIn (&P::upperWeight, one.gain)
+           && agreeIn (&P::gain, one.gain) && agreeIn (&P::liquid) && agreeIn (&P::a) && agreeIn (&P::b)
+           && agreeIn (&P::c) && agreeIn (&P::d);
+}
 } // namespace
 
 NodeMixer::NodeMixer (const SignalTableRef& signals, const VectorNodeSettings& settings)
@@ -57,7 +70,7 @@ MixParameters NodeMixer::parametersFor (const AxisChoice& choice, double liquidS
 
 bool NodeMixer::advance (const MixParameters& step, bool inputsAtRest)
 {
-    if (lastStep != step || ! inputsAtRest)
+    if (! inputsAtRest || ! lastStep || ! differByRoundingAtMost (*lastStep, step))
     {
         lastStep = step;
         residual = 1;

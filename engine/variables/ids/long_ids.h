@@ -39,6 +39,5 @@ enum class LongId : std::int32_t
     lengthLimit = 158, // [0: "LTIMED", 1: "LFREQD"]
     guiFeedbackRate = 328,
     guiFeedbackQuantizedRate = 329,
-    masterPageFigure = 42, // no processor answers it
 };
 } // namespace vorlan

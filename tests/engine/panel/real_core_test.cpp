@@ -16,7 +16,9 @@ struct RealCore : testing::Test
 {
     RealCore()
     {
-        const auto pathOf = [] (const std::string& text) { return std::u8string (text.begin(), text.end()); };
+        // Windows finds no folder whose name ends in a separator.
+        const auto pathOf = [] (const std::string& text)
+        { return std::u8string (text.begin(), text.end() - 1); };
         std::filesystem::copy (pathOf (kShippedContent), pathOf (folder.path()),
                                std::filesystem::copy_options::recursive);
     }

@@ -26,7 +26,7 @@ struct SteppedEngine : PanelDriver
     static ProcessorArguments argumentsFor (std::string_view folder)
     {
         ProcessorArguments arguments { .pool = CoreRef<CorePool>::make(), .sampleRate = 44100 };
-        arguments.container = CoreRef<CoreFsyt>::make (arguments.pool, "1");
+        arguments.container = CoreRef<CoreFsyt>::make (arguments.pool);
         arguments.moduleFolder = folder;
         arguments.configFileName = "ORVANTHELIUM.XML";
         return arguments;

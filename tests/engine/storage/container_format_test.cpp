@@ -188,17 +188,14 @@ TEST_F (ContainerFormat, aTableInAScrambledDialectIsRead)
                (Contents { { "A", "data" } }));
 }
 
-TEST_F (ContainerFormat, theTableIsPlainWhateverFormatIsSet)
+TEST_F (ContainerFormat, anImageIsAppendedToWhatItsWriterHolds)
 {
     put ("A.TXT", kFortyLetters[0].second);
-    files.setTocFormat ("10");
-    files.compressAll();
 
     ByteWriter writer;
     writer.write ("before");
     ASSERT_TRUE (files.save (writer));
     EXPECT_EQ (writer.bytes(), "before" + kKnownImage);
-    EXPECT_EQ (files.tocFormat(), "10");
 }
 
 TEST_F (ContainerFormat, anAnnouncementFitsADatagramAndComesBackWhole)

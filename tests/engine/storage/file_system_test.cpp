@@ -282,7 +282,7 @@ TEST_F (FileSystem, listsAreInStoredOrder)
     listContainerItemsOfType (pool, folder.write ("plain.v2s", "no container"), ".V2P", names);
     EXPECT_EQ (textsIn (names), (Texts { "z.v2p", "Sub/a.V2P" }));
 
-    CoreFsyt instanceFiles (pool, "1");
+    CoreFsyt instanceFiles (pool);
     ASSERT_TRUE (instanceFiles.open (folder.path(), "stored.v2s"));
     instanceFiles.listItemPaths (paths);
     EXPECT_EQ (textsIn (paths), (Texts { folder.path ("z.v2p"), folder.path ("ROM.XML"),

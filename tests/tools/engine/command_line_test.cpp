@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <iomanip>
 #include <sstream>
 
 namespace test
@@ -53,6 +54,36 @@ TEST_F (CommandLine, saturatesAFileWithoutMovingIt)
         EXPECT_NEAR (samples[i], i == 0 ? 0.485003 : i == 5 ? -0.485003 : 0, 1e-6) << i;
 }
 
+TEST_F (CommandLine, showsAndWorksThePanel)
+{
+    const auto printed = [&] (const std::string& steps)
+    {
+        std::vector<std::string> words { REPOSITORY_FOLDER "tests/engine/panel/pages/fixture" };
+        std::istringstream stream (steps);
+        for (std::string word; stream >> std::quoted (word);)
+            words.push_back (word);
+
+        EXPECT_EQ (run (words), 0) << errors.str();
+        return out.str().substr (std::string_view ("program Studio\nlatency 0\n").size());
+    };
+
+    for (const auto& [steps, expected] :
+         { std::pair { "--press 12 2 --keys 47\\b\\b3\\r --get s 56 --get i 67", "Hall\n3\n" },
+           { "--drag 5 9 0 -10 --get d 156 0 --get b 258", "0.62\n0\n" },
+           { "--set d 156 0.125 1 --set s 64 Text --set b 258 1 --set h 32 -2 --set l 158 7000 0 -1 --cycles "
+             "1 "
+             "--get d 200 1 --get s 64 --get b 258 --get h 32 --get l 158 0",
+             "6.25\nText\n1\n-2\n7000\n" },
+           { "--choose 1 Unknown --choose 1 \"List B\" --menu 1",
+             "false\ntrue\n0 0 LST\n1 -1 List A\n2 -1 List B\n3 0 List B\n" },
+           { "--request 2 --load Crunch --get i 67", "program Crunch\nlatency 0\n2\n" } })
+        EXPECT_EQ (printed (steps), expected) << steps;
+
+    const auto screen = printed ("--request 2 --show");
+    EXPECT_TRUE (screen.starts_with ("page 1\n  ListMode")) << screen;
+    EXPECT_EQ (std::ranges::count (screen, '\n'), 1 + 14 + 3);
+}
+
 TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
 {
     const ContentCopy damaged;
@@ -68,6 +99,9 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
            { { kShippedFolder, "--process", input, output, "--loud" }, "no step --loud" },
            { { kShippedFolder, "--process", input }, "needs IN.wav OUT.wav" },
            { { kShippedFolder, "--configuration" }, "needs NAME" },
+           { { kShippedFolder, "--press", "1", "2x" }, "\"2x\" is not a number" },
+           { { kShippedFolder, "--get", "x", "1" }, "no type x" },
+           { { kShippedFolder, "--menu", "5" }, "no menu 5" },
            { { kShippedFolder, "--configuration", "None.XML" }, "master descriptor not found" },
            { { kShippedFolder, "--load", "Pre X3", "--process", input, output }, "\"Pre Off\" is playing" },
            { { damaged.path(), "--load", "Pre X1" }, "could not be loaded" },

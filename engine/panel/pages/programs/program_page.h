@@ -1,21 +1,40 @@
-// The panel's home page.
+// The panel's home page: the loaded program, its number to type over, and its PRMs to drag.
 #pragma once
 
 #include "engine/panel/pages/page.h"
+#include "engine/panel/pages/programs/program_scroller.h"
 
 namespace vorlan
 {
+// The full set's has a second view, with a list of programs. The simple set's and the lone one keep only the
+// bypass of its switches.
 class ProgramPage final : public Page
 {
 public:
-    void setUp (PageContext& context) override
-    {
-        context.shared.selectionReady = true;
-        context.reports.notifyHost (EngineOpcode::bootedProgram);
-        context.shared.slotsPublished = true;
-        context.shared.selectedControl = -1;
-    }
+    explicit ProgramPage (PageNumber number);
 
-    void handle (PageContext&) override {}
+    void setUp (PageContext& context) override;
+    void handle (PageContext& context) override;
+
+private:
+    struct Form
+    {
+        bool isFull;
+        int titleWidth, loadColumn, bypassRow;
+    };
+
+    static constexpr Form kFull { true, 54, 44, 2 }, kSimple { false, kPageColumns, 48, 1 };
+
+    void buildLibraryMenu (PageContext& context) const;
+    void publishMenus (PageContext& context) const;
+
+    void handlePanelView (PageContext& context);
+    void handleListView (PageContext& context);
+    void drawPanelHeader (PageContext& context) const;
+    void handleViewSpot (PageContext& context);
+
+    const Form form;
+    bool progPanelView = true;
+    ProgramScroller scroller;
 };
 } // namespace vorlan

@@ -66,6 +66,9 @@ TEST_F (ThreeSlots, someIdsIgnoreTheSlotNamed)
     EXPECT_EQ (core.getbd (DoubleId::meterLevel, element (3).inInstance (1)), 1);
     EXPECT_EQ (core.getbd (DoubleId::meterLevel, element (4).inInstance (1)), 2);
 
+    core.setMeterTypeAll (2);
+    EXPECT_EQ (fakes.take (ShortId::meterType), (Lines { "0=2", "1=2", "2=2" }));
+
     core.setbv (CommandId::bypassAll, middle);
     EXPECT_EQ (fakes.take (BoolId::bypass).size(), 3u);
     EXPECT_EQ (fakes.take (CommandId::bypassAll), Lines { "1" });

@@ -97,6 +97,40 @@ TEST (EffectObject, aMasterReadsItsPathAndGetsAProcessorForEachSetup)
     EXPECT_EQ (fakes.made.size(), 6u);
 }
 
+TEST (EffectObject, handsItsSkinToTheCoreUnlessThatIsAContainersSkinOfButtons)
+{
+    const TemporaryFolder folder;
+    folder.write ("Skin/ROM.XML",
+                  "<SKIN><SLIDERS><MIX1><ROUTINGDISPLACEMENT>2</ROUTINGDISPLACEMENT></MIX1></SLIDERS>"
+                  "<BUTTONS><ITEM2><SEQMAPGROUP>4</SEQMAPGROUP><SEQMAPOFFSET>3</SEQMAPOFFSET></ITEM2>"
+                  "</BUTTONS></SKIN>");
+
+    struct Case
+    {
+        const char *configuredSkin, *recordsSkin;
+        bool dataInContainer, isUsed;
+    };
+    for (const auto& c : { Case { "Skin", "0", false, true },
+                           { "Skin", "0", true, false },
+                           { "Other", "0", false, false },
+                           { "Other", "Skin", true, true } })
+    {
+        FakeFactory fakes (
+            [&] (auto& fake)
+            {
+                fake.put (TextId::skinPath, folder.path (c.configuredSkin)).put (ShortId::fontColour, 3);
+                fake.put (BoolId::dataInContainer, c.dataInContainer);
+            });
+        EngineStartRecord record (nullptr);
+        record.skinFileName = c.recordsSkin;
+        CoreEfct::constructSlave (record, { EffectHost::none(), fakes.factory() })->setParameter (0, 1);
+
+        EXPECT_EQ (fakes.take (DoubleId::parameterBase), Lines { c.isUsed ? "0=1@2,-1" : "0=1@0,-1" });
+        EXPECT_EQ (fakes.take (IntId::combinationEntry), c.isUsed ? Lines { "0=1@3,4" } : Lines {});
+        EXPECT_EQ (fakes.take (ShortId::fontColour), Lines { "0=0" });
+    }
+}
+
 TEST (EffectObject, aSingleSlotThatWaitsForItsOrderPlays)
 {
     FakeEffect made ([] (auto& fake) { fake.put (BoolId::routingFound, true).gain = 2; });

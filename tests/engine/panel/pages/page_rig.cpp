@@ -34,6 +34,22 @@ void PageRig::extendSkin (std::string_view keys) const
     insertBefore (folder, "Skins/Plain/ROM.XML", "</SKIN>", keys);
 }
 
+void PageRig::listManyPrograms (int count) const
+{
+    std::string entries;
+    for (int index = 0; index < count; ++index)
+    {
+        const auto number = std::to_string (index);
+        const auto category = std::string (index < 10 ? "C0" : "C").append (number);
+        const auto file = std::string ("P").append (number).append (".xml");
+
+        folder.write ("Programs/" + file, "<PROGRAM><NAME>P" + number + "</NAME><CATEGORY>" + category
+                                              + "</CATEGORY><A1></A1></PROGRAM>");
+        entries += "<PROGRAM><SEQUENCE>" + number + "</SEQUENCE><FILENAME>" + file + "</FILENAME></PROGRAM>";
+    }
+    folder.write ("Lists/A.xml", "<SETUP>" + entries + "</SETUP>");
+}
+
 void PageRig::boot()
 {
     panel.reset();
@@ -50,6 +66,34 @@ void PageRig::pressOn (std::string_view text)
             return panel->press (int (column), int (index));
 
     throw CoreAnsx ("\"" + std::string (text) + "\" is not on this screen:" + screenLike (""));
+}
+
+void PageRig::pressButton (std::string_view name)
+{
+    constexpr int buttonRow = kRowsAboveStrip - 1;
+    for (const std::string_view scroll : { "More>", "More>", "<More", "<More", "" })
+    {
+        const auto buttons = row (buttonRow);
+        if (const auto column = buttons.find (name); column != std::string::npos)
+            return panel->press (int (column), buttonRow);
+        if (const auto column = buttons.find (scroll); column != std::string::npos && ! scroll.empty())
+            panel->press (int (column), buttonRow);
+    }
+    throw CoreAnsx ("there is no button " + std::string (name) + ":" + screenLike (""));
+}
+
+std::string PageRig::highlighted (int index)
+{
+    auto grid = engine->panel().buildCellGrid();
+    engine->panel().fillCellGrid (grid, engine->panel().blinkTiming().startMilliseconds);
+    const auto& inverse = grid.layers[1];
+
+    auto line = row (index);
+    line.resize (std::size_t (inverse.columns), ' ');
+    for (int column = 0; column < inverse.columns; ++column)
+        if (grid.values[inverse.indexOf (column, index)] == DisplayCellGrid::kNoCharacter)
+            line[std::size_t (column)] = '_';
+    return line.erase (line.find_last_not_of ('_') + 1);
 }
 
 ScreenLines PageRig::screen() const

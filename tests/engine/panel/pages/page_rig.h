@@ -9,7 +9,7 @@ namespace test
 using namespace vorlan;
 using ScreenLines = std::vector<std::string>;
 
-// Its list A.xml has 0 Init, 1 Studio (AMP/TUB), 2 Crunch (AMP/FET), 3 Hall (REV) and 5 Plate (REV, not to be
+// Its list A.xml has 0 Init, 1 Studio (AMP/TUB), 2 Crunch (AMP/FET), 3 Hall (REV) and 4 Plate (REV, not to be
 // edited). Studio has three kernels and a modulator of each kind, and is loaded at the boot.
 inline constexpr const char* kPageFixture = REPOSITORY_FOLDER "tests/engine/panel/pages/fixture/";
 
@@ -22,11 +22,20 @@ public:
     void configure (std::string_view keys) const;
     void extendSkin (std::string_view keys) const;
 
+    // Before the boot: A.xml lists P0, P1 ... instead, each in a category of its own: C00, C01 ...
+    void listManyPrograms (int count) const;
+
     // Also to boot again, from what the folder then holds.
     void boot();
 
     // Presses the first cell of that text, at its first place on the screen. It throws when there is none.
     void pressOn (std::string_view text);
+
+    // The same for a page button, which is scrolled into view first.
+    void pressButton (std::string_view name);
+
+    // The text of that row's inverse cells, with a "_" for every other cell and without those at the end.
+    std::string highlighted (int index);
 
     // The page area and the buttons, without the strip.
     ScreenLines screen() const;

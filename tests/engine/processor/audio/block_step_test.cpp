@@ -1,4 +1,5 @@
 // What the block step does around a program's units: ticks, gains, stages, feedback, meters and followers.
+#include "engine/runtime/log/engine_log.h"
 #include "tests/engine/processor/audio/audio_fixture.h"
 
 namespace
@@ -87,6 +88,27 @@ TEST_F (BlockStepTest, theQualityCodePicksTheTickPeriodInEveryCallAlsoAfterALoad
     select (moving);
     EXPECT_NEAR (stepsWith (4), 400, 2);
     EXPECT_NEAR (stepsWith (0), 100, 2);
+}
+
+TEST_F (BlockStepTest, whatACallBringsIsNotedAndItsLogLineLeftToAnotherThread)
+{
+    addKeys ({ { "DL4", "2" }, { "AUTOHOSTBUFFER", "1" } });
+    boot();
+    const auto isLogged = [this]
+    { return folder.read (texts::defaultLogFileName).find ("actual PROG RATE 132") != std::string::npos; };
+
+    std::vector<float> samples (600);
+    void* const channels[] = { samples.data(), samples.data() };
+    for (const auto& [frames, tempo] :
+         { std::pair { 300, 90.0 }, { 600, 0.0 }, { 0, 0.0 }, { 100, std::nan ("") } })
+        processor->process ({ .inputs = channels, .outputs = channels, .frames = frames, .tempo = tempo });
+
+    EXPECT_EQ (parts().status.tempo, 90);
+    EXPECT_EQ (processor->getbi (IntId::largestShortBlock), 300);
+    EXPECT_FALSE (isLogged());
+    processor->setbi (IntId::updateSampleRate, 44100);
+    EXPECT_TRUE (isLogged());
+    engineLogSetLevel (-1);
 }
 
 TEST (GainPadProgram, soundsTheSameInStretchesAsSampleBySample)

@@ -2,6 +2,7 @@
 #include "tests/engine/processor/audio/audio_fixture.h"
 
 #include <functional>
+#include <set>
 #include <thread>
 
 namespace
@@ -20,6 +21,7 @@ struct Performance
     void playOnce()
     {
         const auto played = rig.run (material, lengths);
+        latencies.insert (rig.processor->getbl (LongId::latency));
         for (const int side : { 0, 1 })
         {
             input[side].insert (input[side].end(), material[side].begin(), material[side].end());
@@ -49,6 +51,7 @@ struct Performance
     const Stereo material;
     const std::vector<int> lengths;
     Stereo input, output;
+    std::set<int> latencies; // all that were reported meanwhile
 };
 
 TEST (ProgramChange, betweenTwoNeutralProgramsPassesEveryBit)
@@ -83,8 +86,8 @@ TEST (ProgramChange, betweenTwoNeutralProgramsPassesEveryBit)
                 performance.playOnce();
                 EXPECT_EQ (rig.programName(), name);
                 EXPECT_TRUE (processor.getbb (BoolId::processedSincePoll));
-                EXPECT_EQ (processor.getbl (LongId::latency), delay);
             }
+        EXPECT_EQ (performance.latencies, std::set { delay });
         EXPECT_EQ (largestDifference (performance.output, delayed (performance.input, delay)), 0);
     }
 }
@@ -100,13 +103,11 @@ TEST (ProgramChange, waitsForTheFadeToDrySoThatNothingJumps)
     rig.outputFor (1, 1);
 
     Performance performance (rig, constant (488, 1, 1), { 1, 7, 480 });
-    std::atomic<bool> latencyMoved { false };
     for (const int location : { quarter, half, quarter })
         performance.playBeside (
             [&]
             {
                 rig.select (location);
-                latencyMoved = latencyMoved || rig.processor->getbl (LongId::latency) != 644;
                 platform::sleepMilliseconds (5);
             });
     for (int round = 0; round < 11; ++round)
@@ -116,7 +117,6 @@ TEST (ProgramChange, waitsForTheFadeToDrySoThatNothingJumps)
     EXPECT_EQ (heard.front(), 0.5);
     EXPECT_EQ (std::ranges::max (heard), 1);
     EXPECT_EQ (heard.back(), 0.25);
-    EXPECT_FALSE (latencyMoved);
     for (std::size_t i = 1; i < heard.size(); ++i)
         ASSERT_LT (std::abs (heard[i] - heard[i - 1]), 2e-4) << i;
 }

@@ -135,7 +135,8 @@ TEST (ClientWire, theIdChoosesCodeAndChannel)
         int channel;
         std::string sent;
     };
-    for (const auto& c : std::initializer_list<Case> {
+    for (const auto& c :
+         std::initializer_list<Case> {
              { [] (auto& e) { e.getbi (IntId (448)); }, 0, code (5055) + value (448, number (0)) },
              { [] (auto& e) { e.getbb (BoolId (448)); }, 0, code (5002) + value (448, number (false)) },
              { [] (auto& e) { e.getbd (DoubleId (467)); }, 0, code (1003) + value (467, number (0.0)) },
@@ -239,8 +240,8 @@ TEST (ClientWire, aReplyCountsForNoMoreThanCameAndNoMoreThanFits)
     };
     Connected link ({ value (1, number (-1)) + ack + value (1, field ("\x05")) + ack
                       + value (1, field (bytesOf (6) + std::string (3000, 'x'))) + ack + number (1000)
-                      + field ("short") + number (false) + ack + number (3) + field ("longer") + number (false)
-                      + ack + array (9, { 4 }) + array (3, { 1, 2, 3 }) });
+                      + field ("short") + number (false) + ack + number (3) + field ("longer")
+                      + number (false) + ack + array (9, { 4 }) + array (3, { 1, 2, 3 }) });
 
     for (const int expected : { -1, 5, 6 })
         EXPECT_EQ (link.client.getbi (IntId (1)), expected);
@@ -279,8 +280,8 @@ TEST (ClientWire, survivesDamagedReplies)
     const auto entries = elements (std::vector { 1, 2 });
     const auto calls = registration (0) + value (366, text ("1.4.556")) + ack + value (489, number (0)) + ack
                        + value (49, number (64)) + ack + number (3) + field ("ab") + number (false) + ack
-                       + number (1) + number (2) + code (-1) + field ("\1\1") + entries + entries + entries + ack
-                       + value (1, number (0.5)) + ack + ack;
+                       + number (1) + number (2) + code (-1) + field ("\1\1") + entries + entries + entries
+                       + ack + value (1, number (0.5)) + ack + ack;
 
     fuzz ({ .seeds = { calls, block (4, 2, 2, { samples, samples }) },
             .tokens = { ack, bytesOf (-1), bytesOf (64 << 20), field (""), number (0x7fffffff) },

@@ -76,14 +76,16 @@ struct RemoteCalls : testing::TestWithParam<LinkTransport>
 
     bool connect (RemoteEngine& engine) const
     {
-        return engine.connectToServer (GetParam() == LinkTransport::tcp ? server.kHost : ".", server.port, {});
+        return engine.connectToServer (GetParam() == LinkTransport::tcp ? server.kHost : ".", server.port,
+                                       {});
     }
 
     LoopbackServer server { settings() };
     RemoteEngine client { dialLink, kAmplePatience };
 };
 
-INSTANTIATE_TEST_SUITE_P (Transports, RemoteCalls, testing::Values (LinkTransport::tcp, LinkTransport::namedPipe));
+INSTANTIATE_TEST_SUITE_P (Transports, RemoteCalls,
+                          testing::Values (LinkTransport::tcp, LinkTransport::namedPipe));
 
 template <typename Value, typename Id>
 void askArray (RemoteEngine& engine, void (RemoteEngine::*get) (Id, IndexedValueList<Value>&, std::int16_t))
@@ -112,15 +114,17 @@ TEST_P (RemoteCalls, everyFamilyReachesTheEngineAndComesBack)
     EXPECT_EQ (engine.takeCalls(), Calls { "getbl 49" });
 
     const std::string large (100'000, 'x');
-    const auto arrayCalls = [] (std::string name)
-    { return Calls { name + " 7 3 @2", name + " 7 1", name + " 7 0" }; };
+    const auto arrayCalls = [] (std::string name) {
+        return Calls { name + " 7 3 @2", name + " 7 1", name + " 7 0" };
+    };
 
     struct Case
     {
         std::function<void (RemoteEngine&)> call;
         Calls seen;
     };
-    for (const auto& c : std::initializer_list<Case> {
+    for (const auto& c :
+         std::initializer_list<Case> {
              { [] (auto& e) { EXPECT_TRUE (e.getbb (BoolId (3), element (1, 2))); }, { "getbb 3 [1 2]" } },
              { [] (auto& e) { EXPECT_FALSE (e.getbb (BoolId (4))); }, { "getbb 4" } },
              { [] (auto& e) { EXPECT_EQ (e.getbd (DoubleId (5), inInstance (1)), 5.5); }, { "getbd 5 @1" } },
@@ -134,11 +138,15 @@ TEST_P (RemoteCalls, everyFamilyReachesTheEngineAndComesBack)
              { [] (auto& e) { e.setbi (IntId (4), -5, inInstance (0)); }, { "setbi 4 -5 @0" } },
              { [] (auto& e) { e.setbh (ShortId (5), -6); }, { "setbh 5 -6" } },
              { [&] (auto& e) { e.setbs (TextId (6), large); }, { "setbs 6 " + large } },
-             { [] (auto& e) { e.setbv (CommandId (7), element (8).inInstance (9)); }, { "setbv 7 [8 -1] @9" } },
+             { [] (auto& e) { e.setbv (CommandId (7), element (8).inInstance (9)); },
+               { "setbv 7 [8 -1] @9" } },
              { [] (auto& e) { EXPECT_EQ (e.getck (false), "the whole state"); }, { "getck 0" } },
              { [] (auto& e) { EXPECT_EQ (e.getck (true), "lazy"); }, { "getck 1" } },
              { [&] (auto& e) { e.setck (large, true); }, { "setck 1 " + large } },
-             { [] (auto& e) { e.setck ({ "a\0", 2 }); }, { { "setck 0 a\0", 10 } } },
+             { [] (auto& e) {
+                  e.setck ({ "a\0", 2 });
+              },
+               { { "setck 0 a\0", 10 } } },
              { [] (auto& e) { askArray (e, &RemoteEngine::getab); }, arrayCalls ("getab") },
              { [] (auto& e) { askArray (e, &RemoteEngine::getai); }, arrayCalls ("getai") },
              { [] (auto& e) { askArray (e, &RemoteEngine::getad); }, arrayCalls ("getad") },
@@ -266,8 +274,9 @@ TEST_P (RemoteCalls, abandonedWaitsEndSoonWhetherTheyHadBegunOrNot)
     for (const bool hadBegun : { true, false })
     {
         const Stall stall;
-        server.maker.prepare = [&] (StandInEngine& engine)
-        { engine.onCall = [hook = stall.hook()] (auto& call) { call == "getbi 12" ? hook (call) : void(); }; };
+        server.maker.prepare = [&] (StandInEngine& engine) {
+            engine.onCall = [hook = stall.hook()] (auto& call) { call == "getbi 12" ? hook (call) : void(); };
+        };
         RemoteEngine engine (dialLink, { .callMilliseconds = 600'000, .closingMilliseconds = 50 });
         ASSERT_TRUE (connect (engine));
 
@@ -342,7 +351,8 @@ TEST (Connect, aServerThatNeverGreetsIsGivenUp)
 {
     CoreSckt silent (LinkTransport::tcp);
     ASSERT_TRUE (silent.open (0) && silent.bindLocal() && silent.listen (3));
-    EXPECT_FALSE (RemoteEngine (dialLink, { .connectMilliseconds = 50 }).connect ("127.0.0.1", silent.localPort()));
+    EXPECT_FALSE (
+        RemoteEngine (dialLink, { .connectMilliseconds = 50 }).connect ("127.0.0.1", silent.localPort()));
 }
 } // namespace
 } // namespace test

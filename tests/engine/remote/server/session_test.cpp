@@ -10,7 +10,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <thread>
 
 #ifndef _WIN32
 #include <sys/stat.h>
@@ -31,14 +30,14 @@ const auto kVersion = value (0, text ("1.4.556")) + ack;
 
 struct Server
 {
-    explicit Server (ServerSettings settings = usualServerSettings()) : context (std::move (settings), maker) {}
+    explicit Server (ServerSettings settings = usualServerSettings()) : context (std::move (settings), maker)
+    {
+    }
 
     // A whole session, to its end.
     void run (MemoryWire& wire)
     {
-        const CoreDsrv session (MemoryCarrier::endpointOn (wire), context);
-        while (! session.hasEnded())
-            std::this_thread::yield();
+        ServerSession (MemoryCarrier::endpointOn (wire), context, [this] { ++prioritiesRaised; }).serve();
         EXPECT_TRUE (wire.closed);
     }
 
@@ -57,6 +56,7 @@ struct Server
 
     StandInMaker maker;
     ServerContext context;
+    int prioritiesRaised = 0;
 };
 
 std::string array (int count, std::string_view selection, std::vector<int> values, std::vector<int> keys)
@@ -114,6 +114,7 @@ TEST (Session, everyCommandOfTheHubIsAcknowledged)
     for (const auto& [first, last] : { std::pair { 4, 37 }, { 5000, 5057 }, { 6000, 6006 } })
         for (int request = first; request <= last; ++request)
             EXPECT_TRUE (server.answer (code (request) + value (0, number (0))).ends_with (ack)) << request;
+    EXPECT_EQ (server.prioritiesRaised, 1);
 }
 
 TEST (Session, whatFollowsAnIgnoredRequestIsNeverTakenForACommand)
@@ -144,6 +145,7 @@ TEST (Session, detachesOnceForEachAttachThatSucceeded)
     const auto isAttached = code (24) + value (0, number (false));
     EXPECT_EQ (server.answer (kAttach + kAttach + isAttached + code (0) + registration (9) + isAttached),
                value (0, number (true)) + ack + value (0, number (false)) + ack);
+    EXPECT_EQ (server.prioritiesRaised, 4);
     EXPECT_TRUE (becomesTrue ([&] { return server.maker.made (0).released.load(); }));
 }
 
@@ -158,7 +160,8 @@ TEST (Session, anEngineThatDidNotOpenLeavesItDetachedAndIsStillReleased)
 TEST (Session, anExceptionEndsItInOrder)
 {
     Server server;
-    server.maker.prepare = [] (StandInEngine& engine) { engine.onCall = [] (auto&) { throw CoreAnsx ("no"); }; };
+    server.maker.prepare = [] (StandInEngine& engine)
+    { engine.onCall = [] (auto&) { throw CoreAnsx ("no"); }; };
     EXPECT_EQ (server.answerAttached (code (1005) + value (49, number (0)) + kAskVersion), "");
     EXPECT_TRUE (becomesTrue ([&] { return server.maker.made (0).released.load(); }));
 }
@@ -168,30 +171,34 @@ TEST (Session, memberCommandsFindTheirMember)
     Server server;
     const auto ask = [] (int request, const std::string& field, int a, int b = -1)
     { return code (request) + value (0, field, a, b); };
-    const auto told = [] (const std::string& field, int a, int b = -1) { return value (0, field, a, b) + ack; };
+    const auto told = [] (const std::string& field, int a, int b = -1)
+    { return value (0, field, a, b) + ack; };
 
     const auto no = number (false), yes = number (true);
     const auto answers = server.answer (
         kCreate + code (2) + registration (0) + code (0) + registration (1) + ask (11, number (0), 0)
         + ask (12, text (""), 0) + ask (37, no, 5, 0) + ask (37, no, 0, 5) + ask (20, no, 0) + ask (17, no, 0)
-        + ask (35, no, 0) + ask (29, no, 0) + ask (32, no, 0) + ask (31, text ("B"), 1) + ask (28, number (3), 1)
-        + ask (22, text (""), 1));
+        + ask (35, no, 0) + ask (29, no, 0) + ask (32, no, 0) + ask (31, text ("B"), 1)
+        + ask (28, number (3), 1) + ask (22, text (""), 1));
 
-    EXPECT_EQ (answers, registration (0) + registration (1) + told (number (1), 0) + told (text ("own.xml"), 0)
-                            + told (yes, 5, 0) + told (no, 0, 5) + told (yes, 0) + told (yes, 0) + told (yes, 0)
-                            + told (yes, 0) + told (no, 0) + ack + ack + told (number (&server.maker.made (1)), 1));
+    EXPECT_EQ (answers, registration (0) + registration (1) + told (number (1), 0)
+                            + told (text ("own.xml"), 0) + told (yes, 5, 0) + told (no, 0, 5) + told (yes, 0)
+                            + told (yes, 0) + told (yes, 0) + told (yes, 0) + told (no, 0) + ack + ack
+                            + told (number (&server.maker.made (1)), 1));
     EXPECT_TRUE (server.maker.made (1).options.member && ! server.maker.made (0).options.member);
-    EXPECT_EQ (server.maker.made (1).engine.takeCalls(),
-               (Calls { "setbb 392 1", "setbb 434 1", "getbb 407", "getbb 410", "setbs 408 B", "setbi 383 3" }));
+    EXPECT_EQ (
+        server.maker.made (1).engine.takeCalls(),
+        (Calls { "setbb 392 1", "setbb 434 1", "getbb 407", "getbb 410", "setbs 408 B", "setbi 383 3" }));
 }
 
 TEST (Session, countsThatTheBytesDoNotBearOutEndIt)
 {
-    for (const auto& request : { code (1017) + array (-1, "", {}, {}), code (1017) + array (2, "\1", {}, { 1, 2 }),
-                                 code (1017) + array (2, "\1\1", {}, { 1 }),
-                                 code (1014) + number (-1) + field ("ab") + number (false),
-                                 code (1014) + number (3) + field ("ab") + number (false),
-                                 code (1012) + number (1) + bytesOf ((64 << 20) + 1) })
+    for (const auto& request :
+         { code (1017) + array (-1, "", {}, {}), code (1017) + array (2, "\1", {}, { 1, 2 }),
+           code (1017) + array (2, "\1\1", {}, { 1 }),
+           code (1014) + number (-1) + field ("ab") + number (false),
+           code (1014) + number (3) + field ("ab") + number (false),
+           code (1012) + number (1) + bytesOf ((64 << 20) + 1) })
     {
         Server server;
         EXPECT_EQ (server.answerAttached (request + kAskVersion), "");
@@ -207,10 +214,10 @@ TEST (Session, typedCallsTakeOnlyWhatIsMeant)
     Server server;
     EXPECT_EQ (server.answerAttached (code (1001) + withoutRange (false) + code (1017)
                                       + array (1, "\1\1", { 5, 5, 5 }, { 3, 4 }) + code (1014) + number (1)
-                                      + field ("ab") + number (false) + code (1015) + number (-77) + field ("old")
-                                      + number (true)),
-               withoutRange (true) + ack + array (1, "\1", { 6 }, { 3 }) + ack + ack + number (5) + text ("lazy")
-                   + number (true) + ack);
+                                      + field ("ab") + number (false) + code (1015) + number (-77)
+                                      + field ("old") + number (true)),
+               withoutRange (true) + ack + array (1, "\1", { 6 }, { 3 }) + ack + ack + number (5)
+                   + text ("lazy") + number (true) + ack);
     EXPECT_EQ (server.maker.made (0).engine.takeCalls(),
                (Calls { "getbb 3", "getai 7 1", "setck 0 a", "getck 1" }));
 }
@@ -310,7 +317,8 @@ TEST_F (SessionFiles, aConfigurationIsTheListedOneElseTheClientsElseTheServers)
            { "", "own.xml" } })
     {
         const auto index = server.maker.count();
-        EXPECT_EQ (server.answer (code (1) + registration (-1, client, name)), registration (index, client, name));
+        EXPECT_EQ (server.answer (code (1) + registration (-1, client, name)),
+                   registration (index, client, name));
         EXPECT_EQ (server.maker.made (index).path, expected) << name;
     }
 }
@@ -318,28 +326,31 @@ TEST_F (SessionFiles, aConfigurationIsTheListedOneElseTheClientsElseTheServers)
 TEST (Session, survivesDamagedRequests)
 {
     const std::vector<float> samples (3, 1);
-    const auto start = kCreate + code (2) + registration (0) + kAttach + code (0) + registration (1);
 
-    FuzzPlan plan { .seeds = { start + code (1000) + block (3, 4, 4, { samples, samples, samples, samples })
+    FuzzPlan plan { .seeds = { code (1000) + block (3, 4, 4, { samples, samples, samples, samples })
                                    + code (1000) + block (3, 2, 4, { samples, samples }),
-                               start + code (1017) + array (2, "\1\1", { 0, 0 }, { 1, 2 }) + code (1019)
+                               code (1017) + array (2, "\1\1", { 0, 0 }, { 1, 2 }) + code (1019)
                                    + array (1, "\1", {}, { 1 }) + code (1014) + number (2) + field ("ab")
                                    + number (true) + code (1016) + text ("") + number (0) + field (""),
-                               start + code (28) + value (0, number (2), 1, 0) + code (18)
-                                   + value (0, number (false), 2, 0) + code (1012) + value (5, text ("abc"))
-                                   + code (5020) + value (0, number (0.5), 1, 1) },
+                               code (0) + registration (1) + code (28) + value (0, number (2), 1, 0)
+                                   + code (18) + value (0, number (false), 2, 0) + code (1012)
+                                   + value (5, text ("abc")) + code (5020) + value (0, number (0.5), 1, 1) },
                     .tokens = { bytesOf (-1), bytesOf (64 << 20), number (0x7fffffff), field ("") },
-                    .rounds = 1000 };
+                    .rounds = 2000 };
     for (const auto& [first, last] : { std::pair { 0, 37 }, { 1000, 1020 }, { 5040, 5057 }, { 6000, 6006 } })
         for (int request = first; request <= last; ++request)
             plan.tokens.push_back (code (request) + value (1, number (1), 0, 0));
 
+    // A server starts a thread, so each takes several rounds.
+    std::optional<Server> server;
+    int round = 0;
     fuzz (plan,
-          [] (const std::string& bytes)
+          [&] (const std::string& bytes)
           {
-              Server server;
-              server.answer (bytes);
-              EXPECT_EQ (server.answer (kAskVersion), kVersion);
+              if (round++ % 32 == 0)
+                  server.emplace (usualServerSettings());
+              server->answerAttached (code (2) + registration (0) + bytes);
+              EXPECT_EQ (server->answer (kAskVersion), kVersion);
           });
 }
 } // namespace

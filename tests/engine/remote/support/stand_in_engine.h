@@ -31,7 +31,10 @@ public:
     bool getbb (vorlan::BoolId id, Address at) override { return note ("getbb", id, at) % 2 != 0; }
     double getbd (vorlan::DoubleId id, Address at) override { return note ("getbd", id, at) + 0.5; }
     std::int32_t getbi (vorlan::IntId id, Address at) override { return note ("getbi", id, at); }
-    std::int16_t getbh (vorlan::ShortId id, Address at) override { return std::int16_t (note ("getbh", id, at)); }
+    std::int16_t getbh (vorlan::ShortId id, Address at) override
+    {
+        return std::int16_t (note ("getbh", id, at));
+    }
 
     std::int32_t getbl (vorlan::LongId id, Address at) override
     {
@@ -56,10 +59,22 @@ public:
         note ("setbs", id, at, v.view());
     }
 
-    void getab (vorlan::BoolId id, List<std::uint8_t>& list, std::int16_t at) override { fill ("getab", id, list, at); }
-    void getai (vorlan::IntId id, List<std::int32_t>& list, std::int16_t at) override { fill ("getai", id, list, at); }
-    void getad (vorlan::DoubleId id, List<double>& list, std::int16_t at) override { fill ("getad", id, list, at); }
-    void getah (vorlan::ShortId id, List<std::int16_t>& list, std::int16_t at) override { fill ("getah", id, list, at); }
+    void getab (vorlan::BoolId id, List<std::uint8_t>& list, std::int16_t at) override
+    {
+        fill ("getab", id, list, at);
+    }
+    void getai (vorlan::IntId id, List<std::int32_t>& list, std::int16_t at) override
+    {
+        fill ("getai", id, list, at);
+    }
+    void getad (vorlan::DoubleId id, List<double>& list, std::int16_t at) override
+    {
+        fill ("getad", id, list, at);
+    }
+    void getah (vorlan::ShortId id, List<std::int16_t>& list, std::int16_t at) override
+    {
+        fill ("getah", id, list, at);
+    }
 
     vorlan::CoreString getck (bool lazy, bool) override
     {
@@ -104,7 +119,8 @@ private:
     {
         note (name, id, vorlan::inInstance (instance), list.entryCount());
         for (std::size_t i = 0; i < list.entryCount(); ++i)
-            if (const auto sum = std::int64_t (list.firstKeys[i]) + list.secondKeys[i]; list.selection[i] != 0)
+            if (const auto sum = std::int64_t (list.firstKeys[i]) + list.secondKeys[i];
+                list.selection[i] != 0)
                 list.values[i] = Value (list.values[i] + sum);
     }
 

@@ -68,7 +68,8 @@ inline std::string registration (int index, std::string_view folder = "", std::s
 }
 
 // In float and replacing, at 120 beats per minute.
-inline std::string block (int frames, int channels, int inputs, const std::vector<std::vector<float>>& samples)
+inline std::string block (int frames, int channels, int inputs,
+                          const std::vector<std::vector<float>>& samples)
 {
     auto bytes = number (frames) + number (true) + number (std::int16_t (0)) + number (120.0) + number (false)
                  + number (std::int16_t (channels)) + number (std::int16_t (inputs));

@@ -1,4 +1,5 @@
 // The EXTERNAL stage and its algorithms.
+#include "tests/engine/runtime/log/captured_log.h"
 #include "tests/engine/stages/clipping/external_rig.h"
 #include "tests/engine/stages/fuzzed_settings.h"
 #include "tests/support/allocation_watch.h"
@@ -211,6 +212,7 @@ TEST_F (External, loadReadsFilesAtTheProgramsRateAndDropsTheOldOnes)
 
 TEST_F (External, isTransparentWhereItCannotRun)
 {
+    const CapturedLog log (1);
     const auto input = noise (50, 1);
     for (const auto& settings :
          { preamp ("basicterra", 64, 2), preamp ("basicclipper", 0, 2), preamp ("basicclipper", -5, 2),
@@ -222,6 +224,11 @@ TEST_F (External, isTransparentWhereItCannotRun)
         stage.tick();
         EXPECT_EQ (play (input), input);
     }
+
+    // Only the blocks that are too long are errors.
+    EXPECT_EQ (std::ranges::count_if (log.lines(),
+                                      [] (const auto& line) { return line.find ("EXTERNAL1") != line.npos; }),
+               3);
 
     EXPECT_EQ (start (preamp ("basicclipperfir", 8192, 2)), 8193);
     EXPECT_THROW (start (externalSettings ("brundalimfirz", 1, 2, { { 11, 1e9 } })), CoreAnsx);

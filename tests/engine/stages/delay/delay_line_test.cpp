@@ -91,7 +91,7 @@ TEST (DelayLineSet, delaysByItsLengthHoweverItIsFed)
         set.process (0, std::span (left).subspan (1, 30));
         set.process (0, std::span (left).subspan (31));
         for (auto& sample : std::span (right).subspan (1))
-            sample = set.processSampleFloat (1, float (sample));
+            sample = set.processSample (1, sample);
 
         EXPECT_EQ (left, right);
         for (int i = 0; i < 100; ++i)

@@ -140,6 +140,26 @@ TEST_F (Delayer, fadesOverHalfItsLongestDelayAtMost)
     }
 }
 
+TEST_F (Delayer, forgetsWhatItHasHeardAlsoInAFadeAndKeepsItsDelay)
+{
+    signals->publish (Signal::mix1, 0);
+    delayer.configure ({ .maxDelayMicroseconds = 10000, .source = "MIX1" }, kRate);
+    delayer.tick (kRate, 120);
+    std::vector<double> left (600, 1.0), right = left;
+    delayer.process (left, right);
+
+    signals->publish (Signal::mix1, 1);
+    delayer.tick (kRate, 120);
+    delayer.clearLines();
+
+    std::vector<double> expected (600, 1.0);
+    left = right = expected;
+    delayer.process (left, right);
+    std::fill_n (expected.begin(), 480, 0.0);
+    EXPECT_EQ (left, expected);
+    EXPECT_EQ (right, expected);
+}
+
 TEST_F (Delayer, passesAMutedSideBitForBit)
 {
     for (const bool muteLeft : { true, false })

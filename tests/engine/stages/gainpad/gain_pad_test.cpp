@@ -52,16 +52,15 @@ struct RawVectorFiles : testing::Test
 
 TEST_F (RawVectorFiles, readNumbersThatEndWithASemicolon)
 {
-    int number = 0;
+    // Under one name: a file that has been edited is read as it is now.
     for (auto& [text, values] : { std::pair ("0.5;1;\n-0.25;0;\n", Values { 0.5, 1, -0.25, 0 }),
                                   { "1;2;3", { 1, 2 } },
                                   { "1,5;\r\n 2\n5;;x;", { 1, 25, 0, 0 } },
                                   { "inf;nan;1e999;4;", { 0, 0, 0, 4 } },
                                   { "", {} } })
     {
-        const auto name = std::to_string (++number) + ".Csv";
-        folder.write (name, text);
-        EXPECT_EQ (load (name), values) << text;
+        folder.write ("list.Csv", text);
+        EXPECT_EQ (load ("list.Csv"), values) << text;
     }
     EXPECT_EQ (load ("missing.csv"), Values());
 }

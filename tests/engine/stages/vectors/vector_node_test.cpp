@@ -1,10 +1,13 @@
 // Mixing, finishing and publishing of vector nodes.
+#include "engine/stages/vectors/con_modulator.h"
 #include "tests/engine/convolution/unit_rig.h"
 #include "tests/engine/stages/fuzzed_settings.h"
 #include "tests/engine/stages/vectors/node_rig.h"
 #include "tests/support/allocation_watch.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace
 {
@@ -313,6 +316,40 @@ TEST_F (Vectors, publishToTheBusWhenTheyOrTheEntryHaveChanged)
     context.bank->resetEntry (3);
     step (*node);
     EXPECT_EQ (onBus (3, 3), (Samples { 1, -1, 0 }));
+}
+
+// A pool that stops in its allocation keeps `reserve` inside the entry's lock.
+TEST_F (Vectors, passByABusyEntryAndWriteItAtALaterTick)
+{
+    static std::atomic<bool> stalls, isInside;
+    stalls = isInside = false;
+    const auto take = [] (std::uint32_t bytes)
+    {
+        for (isInside = stalls.load(); stalls;)
+            std::this_thread::yield();
+        return bridges::aml8u (bytes);
+    };
+    context.bank =
+        CoreRef<SyncBusBank>::make (CoreRef<CorePool>::make (CorePool::BlockSource { take, bridges::afr8u }));
+
+    const auto node = root ({ { 1, 2 } }, { .liquidSource = "OFF", .syncBus = 3 });
+    ConModulator reader (signals, context.bank);
+    reader.configure ({ .busIndex = 3, .target = "BUS1" });
+    signals->publish (Signal::bus1, 0.5);
+
+    stalls = true;
+    std::jthread loader ([&] { context.bank->reserve (3, 100'000); });
+    while (! isInside)
+        std::this_thread::yield();
+
+    step (*node);
+    reader.tick();
+    EXPECT_EQ (signals->value (Signal::bus1), 0.5);
+
+    stalls = false;
+    loader.join();
+    step (*node);
+    EXPECT_EQ (onBus (3, 2), (Samples { 1, 2 }));
 }
 
 TEST_F (Vectors, giveAllTheirMemoryBackThroughTheRoutineThatTookIt)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/clock.h"
-#include "platform/network_address.h"
+#include "platform/network/ip_address.h"
 
 #include <memory>
 #include <span>

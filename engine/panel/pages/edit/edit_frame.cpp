@@ -1,0 +1,50 @@
+// What the edit pages have around their fields.
+#include "engine/panel/pages/edit/edit_frame.h"
+
+#include "engine/panel/pages/common/page_texts.h"
+#include "engine/runtime/text/text_editing.h"
+
+namespace vorlan
+{
+void drawEditTitle (PageContext& context, std::string_view subject)
+{
+    drawTitle (context, joined ({ "  EditMode: ", subject }), kSpotColumn - 2);
+}
+
+void handleEditHeader (PageContext& context, std::string_view subject)
+{
+    drawEditTitle (context, subject);
+    if (context.hotSpot (kSpotColumn, 0, "  EXIT  "))
+        context.leave (page_word::program);
+}
+
+void drawElementNumber (PageContext& context, int index, int column, int row)
+{
+    context.screen.writeAt (joined ({ intToText (index + 1), ":" }), column, row);
+}
+
+void handleElementStepper (PageContext& context, int& index, int count)
+{
+    constexpr int row = 1;
+    const auto shown = index;
+
+    if (context.hotSpot (kSpotColumn, row, "<<") && index > 0)
+        --index;
+    if (context.hotSpot (kSpotColumn + 5, row, ">>") && index < count - 1)
+        ++index;
+    if (index != shown)
+        context.redraw();
+
+    context.screen.writeAt (fitted (intToText (index + 1), 2), kSpotColumn + 3, row);
+}
+
+void drawProgramLine (PageContext& context, std::int32_t location)
+{
+    constexpr int descriptionLength = 32;
+    const auto name = context.handle.getbs (TextId::programName).toUpper();
+    const auto description = cutTo (context.handle.getbs (TextId::programDescription), descriptionLength);
+
+    const auto line = joined ({ "  ", intToText (location), " ", name, "    ", description });
+    context.screen.writeAt (fitted (line, kPageColumns), 0, context.settings.displayRows - 2, Font::inverse);
+}
+} // namespace vorlan

@@ -1,0 +1,18 @@
+// The function page: the first eight FUNs, a row each.
+#pragma once
+
+#include "engine/panel/pages/common/field_table.h"
+#include "engine/panel/pages/page.h"
+
+namespace vorlan
+{
+class FunctionPage final : public Page
+{
+public:
+    void setUp (PageContext& context) override;
+    void handle (PageContext& context) override;
+
+private:
+    FieldTable fields;
+};
+} // namespace vorlan

@@ -1,0 +1,23 @@
+// The scrolling list of all programs, on the right of the program page's list view.
+#pragma once
+
+#include "engine/panel/pages/page_context.h"
+
+namespace vorlan
+{
+// Its top is the shared `lastProgram`.
+class ProgramScroller
+{
+public:
+    // Follows a press on an arrow, and draws. Gives the program that was pressed, as it was drawn before.
+    std::optional<std::int32_t> handle (PageContext& context);
+
+private:
+    void draw (PageContext& context, int lastRow);
+
+    std::vector<std::int32_t> rowMarks; // the programs on the screen, from the top
+};
+
+// A column with an arrow at either end. Gives -1 for a press on the upper, 1 for the lower, else 0.
+int scrollBar (PageContext& context, int column, int firstRow, int lastRow);
+} // namespace vorlan

@@ -1,0 +1,22 @@
+// The engine's master settings. Each acts at once, or at the next boot when its label has a "*".
+#pragma once
+
+#include "engine/panel/pages/common/field_table.h"
+#include "engine/panel/pages/page.h"
+
+namespace vorlan
+{
+// The simple set's has only the first three. The first of them leads from either to the other.
+class MasterPage final : public Page
+{
+public:
+    explicit MasterPage (PageNumber number) : isFull (number == PageNumber::master) {}
+
+    void setUp (PageContext& context) override;
+    void handle (PageContext& context) override;
+
+private:
+    const bool isFull;
+    FieldTable table;
+};
+} // namespace vorlan

@@ -1,0 +1,138 @@
+// Waiting on sockets with poll and an eventfd.
+#include "platform/network/native_sockets.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/stat.h>
+
+namespace platform::native
+{
+namespace
+{
+constexpr int kNewSocketFlags = SOCK_CLOEXEC | SOCK_NONBLOCK;
+
+std::optional<Socket> adopt (int handle) noexcept
+{
+    if (handle < 0)
+        return std::nullopt;
+
+    const int interruption = eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK);
+    if (interruption >= 0)
+        return Socket { handle, interruption };
+
+    ::close (handle);
+    return std::nullopt;
+}
+
+bool letReceiveWait (Socket& socket, int milliseconds) noexcept
+{
+    if (! socket.blocks)
+        socket.blocks = fcntl (socket.handle, F_SETFL, 0) == 0;
+
+    if (milliseconds != socket.receiveMilliseconds)
+    {
+        const int limit = std::max (milliseconds, 0); // 0 is none
+        const timeval time { limit / 1000, limit % 1000 * 1000 };
+        if (setsockopt (socket.handle, SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time) != 0)
+            return false;
+        socket.receiveMilliseconds = milliseconds;
+    }
+    return true;
+}
+} // namespace
+
+SocketLibrary::SocketLibrary() noexcept = default;
+SocketLibrary::~SocketLibrary() = default;
+
+std::optional<Socket> openSocket (int family, int type) noexcept
+{
+    return adopt (::socket (family, type | kNewSocketFlags, 0));
+}
+
+std::optional<Socket> acceptSocket (Socket& listener) noexcept
+{
+    return adopt (accept4 (listener.handle, nullptr, nullptr, kNewSocketFlags));
+}
+
+void freeSocket (Socket socket) noexcept
+{
+    ::close (socket.handle);
+    ::close (socket.interruption);
+}
+
+void interrupt (Socket& socket) noexcept
+{
+    eventfd_write (socket.interruption, 1);
+    shutdown (socket.handle, SHUT_RDWR); // This also ends the wait in receiveSome.
+}
+
+bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcept
+{
+    pollfd watched[] = { { socket.handle, short (awaited == Awaited::input ? POLLIN : POLLOUT), 0 },
+                         { socket.interruption, POLLIN, 0 } };
+    for (;;)
+        if (const int ready = poll (watched, std::size (watched), deadline.millisecondsLeft());
+            ready >= 0 || errno != EINTR)
+            return ready > 0 && watched[1].revents == 0;
+}
+
+// A reply is hardly ever there yet, and audio blocks all have the same time: so this is one system call where
+// recv, poll and recv would be three.
+std::ptrdiff_t receiveSome (Socket& socket, std::span<char> room, int milliseconds) noexcept
+{
+    const bool waits = milliseconds != 0 && letReceiveWait (socket, milliseconds);
+    return recv (socket.handle, room.data(), room.size(), waits ? 0 : MSG_DONTWAIT);
+}
+
+std::ptrdiff_t receiveDatagram (Socket& socket, std::span<char> room, sockaddr_in& sender) noexcept
+{
+    socklen_t senderSize = sizeof sender;
+    return recvfrom (socket.handle, room.data(), room.size(), 0, reinterpret_cast<sockaddr*> (&sender),
+                     &senderSize);
+}
+
+Failure lastFailure() noexcept
+{
+    return errno == EAGAIN || errno == EINTR || errno == ECONNABORTED ? Failure::notYet : Failure::other;
+}
+
+Failure lastConnectFailure() noexcept
+{
+    switch (errno)
+    {
+        case EINPROGRESS:
+            return Failure::notYet;
+        case EAGAIN:
+            return Failure::busy;
+        case ECONNREFUSED:
+            return Failure::refused;
+        default:
+            return Failure::other;
+    }
+}
+
+bool isOwnUser (Socket& connected) noexcept
+{
+    ucred peer {};
+    socklen_t size = sizeof peer;
+    return getsockopt (connected.handle, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
+void removeSocketFile (const std::string& path)
+{
+    if (struct stat status {}; lstat (path.c_str(), &status) == 0 && S_ISSOCK (status.st_mode))
+        unlink (path.c_str());
+}
+
+std::unique_ptr<Stream> openPipe()
+{
+    return openSocketStream (StreamKind::namedPipe);
+}
+
+std::unique_ptr<StreamListener> openPipeListener()
+{
+    return openSocketListener (StreamKind::namedPipe);
+}
+} // namespace platform::native

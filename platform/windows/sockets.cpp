@@ -1,0 +1,138 @@
+// Waiting on sockets with WinSock's events.
+#include "platform/network/native_sockets.h"
+#include "platform/windows/wide_text.h"
+
+namespace platform::native
+{
+namespace
+{
+std::optional<Socket> adopt (SOCKET handle) noexcept
+{
+    if (handle == INVALID_SOCKET)
+        return std::nullopt;
+
+    SetHandleInformation (reinterpret_cast<HANDLE> (handle), HANDLE_FLAG_INHERIT, 0);
+    const Socket socket { handle, CreateEventW (nullptr, TRUE, FALSE, nullptr),
+                          CreateEventW (nullptr, TRUE, FALSE, nullptr) };
+
+    // This also makes it non-blocking.
+    if (socket.activity != nullptr && socket.interruption != nullptr
+        && WSAEventSelect (handle, socket.activity, FD_READ | FD_WRITE | FD_ACCEPT | FD_CONNECT | FD_CLOSE)
+               == 0)
+        return socket;
+
+    freeSocket (socket);
+    WSASetLastError (WSAEMFILE);
+    return std::nullopt;
+}
+} // namespace
+
+// WinSock counts these.
+SocketLibrary::SocketLibrary() noexcept
+{
+    WSADATA data;
+    started = WSAStartup (MAKEWORD (2, 2), &data) == 0;
+}
+
+SocketLibrary::~SocketLibrary()
+{
+    if (started)
+        WSACleanup();
+}
+
+std::optional<Socket> openSocket (int family, int type) noexcept
+{
+    return adopt (WSASocketW (family, type, 0, nullptr, 0, WSA_FLAG_OVERLAPPED | WSA_FLAG_NO_HANDLE_INHERIT));
+}
+
+std::optional<Socket> acceptSocket (Socket& listener) noexcept
+{
+    return adopt (accept (listener.handle, nullptr, nullptr));
+}
+
+void freeSocket (Socket socket) noexcept
+{
+    closesocket (socket.handle);
+    for (const auto event : { socket.activity, socket.interruption })
+        if (event != nullptr)
+            CloseHandle (event);
+}
+
+void interrupt (Socket& socket) noexcept
+{
+    SetEvent (socket.interruption);
+    shutdown (socket.handle, SD_SEND);
+}
+
+// Whatever happens on the socket ends a wait for input or room. No event is missed by that, since callers
+// wait only after a call that would have blocked, and such a call arms its event again.
+bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcept
+{
+    const HANDLE events[] = { socket.interruption, socket.activity };
+    for (;;)
+    {
+        WSANETWORKEVENTS happened {};
+        if (WaitForMultipleObjects (std::size (events), events, FALSE, DWORD (deadline.millisecondsLeft()))
+                != WAIT_OBJECT_0 + 1
+            || WSAEnumNetworkEvents (socket.handle, socket.activity, &happened) != 0)
+            return false;
+
+        if (awaited != Awaited::connection)
+            return true;
+        if ((happened.lNetworkEvents & FD_CONNECT) != 0)
+            return happened.iErrorCode[FD_CONNECT_BIT] == 0;
+    }
+}
+
+std::ptrdiff_t receiveSome (Socket& socket, std::span<char> room, int) noexcept
+{
+    return recv (socket.handle, room.data(), int (room.size()), 0);
+}
+
+Failure lastFailure() noexcept
+{
+    return WSAGetLastError() == WSAEWOULDBLOCK ? Failure::notYet : Failure::other;
+}
+
+Failure lastConnectFailure() noexcept
+{
+    return WSAGetLastError() == WSAECONNREFUSED ? Failure::refused : lastFailure();
+}
+
+// It is asked only of pipes that are sockets.
+bool isOwnUser (Socket&) noexcept
+{
+    return false;
+}
+
+void removeSocketFile (const std::string& path)
+{
+    constexpr DWORD kSocketTag = 0x80000023; // IO_REPARSE_TAG_AF_UNIX
+
+    const auto widePath = toWidePath (path);
+    WIN32_FIND_DATAW found {};
+    const auto search = FindFirstFileW (widePath.c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE)
+        return;
+
+    FindClose (search);
+    if ((found.dwFileAttributes & FILE_ATTRIBUTE_REPARSE_POINT) != 0 && found.dwReserved0 == kSocketTag)
+        DeleteFileW (widePath.c_str());
+}
+
+std::ptrdiff_t receiveDatagram (Socket& socket, std::span<char> room, sockaddr_in& sender) noexcept
+{
+    for (;;)
+    {
+        int senderSize = sizeof sender;
+        const int size = recvfrom (socket.handle, room.data(), int (room.size()), 0,
+                                   reinterpret_cast<sockaddr*> (&sender), &senderSize);
+        if (size < 0 && WSAGetLastError() == WSAEMSGSIZE)
+            return std::ssize (room);
+
+        // That one only says that an earlier datagram found nobody.
+        if (size >= 0 || WSAGetLastError() != WSAECONNRESET)
+            return size;
+    }
+}
+} // namespace platform::native

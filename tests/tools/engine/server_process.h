@@ -1,0 +1,35 @@
+// The console program as a server, in a process of its own, and the configurations of its clients.
+#pragma once
+
+#include "tests/engine/instance/shipped/shipped_content.h"
+#include "tests/support/child_process.h"
+
+#include <gtest/gtest.h>
+
+namespace test
+{
+inline std::string serverKeys (std::string_view address, std::string_view port)
+{
+    return "<V4SERVERADDRESS>" + std::string (address) + "</V4SERVERADDRESS><V4SERVERPORT>"
+           + std::string (port) + "</V4SERVERPORT>";
+}
+
+// It listens when its constructor returns: without keys, on a TCP port of the system's choice.
+struct ServerProcess : ChildProcess
+{
+    ServerProcess (const std::string& program, const ContentCopy& content, std::string_view keys = {})
+        : ChildProcess (commandFor (program, content, keys)), firstLine (readLine()),
+          port (firstLine.substr (firstLine.rfind (' ') + 1))
+    {
+    }
+
+    static std::vector<std::string> commandFor (const std::string& program, const ContentCopy& content,
+                                                std::string_view keys)
+    {
+        content.writeConfiguration ("Server.XML", keys);
+        return { program, content.path(), "--configuration", "Server.XML", "--serve" };
+    }
+
+    const std::string firstLine, port;
+};
+} // namespace test
