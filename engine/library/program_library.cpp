@@ -230,9 +230,8 @@ ImportResult ProgramLibrary::locationFromProgramTree (std::string_view text, con
     const CoreLock::Hold hold (lock);
     ImportResult result;
     parts->withPrograms (
-        [&] (FileAccess& files) {
-            result = LocationImport { parts->settings, parts->locations, files.reader, options }.read (text);
-        });
+        [&] (FileAccess& files)
+        { result = LocationImport (parts->settings, parts->locations, files.reader, options).read (text); });
     return result;
 }
 

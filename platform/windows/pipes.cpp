@@ -35,6 +35,14 @@ std::wstring pathOf (const StreamAddress& address)
     return LR"(\\.\pipe\)" + toWide (address.name);
 }
 
+// Wine ignores the flag that asks for the first instance of a name.
+bool hasSiblings (HANDLE pipe)
+{
+    DWORD instances = 0;
+    return GetNamedPipeHandleStateW (pipe, nullptr, &instances, nullptr, nullptr, nullptr, 0)
+           && instances > 1;
+}
+
 class PipeStream final : public Stream
 {
 public:
@@ -113,10 +121,10 @@ private:
 class PipeInstance
 {
 public:
-    explicit PipeInstance (HANDLE created) : pipe (created)
+    explicit PipeInstance (OwnedHandle created) : pipe (std::move (created))
     {
         record.hEvent = event.get();
-        isPending = ! ConnectNamedPipe (created, &record) && GetLastError() == ERROR_IO_PENDING;
+        isPending = ! ConnectNamedPipe (pipe.get(), &record) && GetLastError() == ERROR_IO_PENDING;
 
         // The client was quicker. Even if it has left again, the first read will say so.
         if (! isPending)
@@ -204,7 +212,11 @@ private:
         if (created == INVALID_HANDLE_VALUE)
             return false;
 
-        instances.push_back (std::make_unique<PipeInstance> (created));
+        OwnedHandle pipe (created);
+        if ((flags & FILE_FLAG_FIRST_PIPE_INSTANCE) != 0 && hasSiblings (created))
+            return false;
+
+        instances.push_back (std::make_unique<PipeInstance> (std::move (pipe)));
         return true;
     }
 

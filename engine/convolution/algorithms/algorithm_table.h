@@ -17,7 +17,6 @@ struct AlgorithmEntry
     bool marked = false; // of the frequency-domain family: it plays its element's second length set
     bool available = false;
     bool forcesWorker = false;
-    std::int32_t sizeHint = 128;
     BufferRoutines routines = {};
 };
 

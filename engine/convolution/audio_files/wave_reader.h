@@ -36,9 +36,6 @@ public:
     double rateRatio() const { return ratio; }
     std::int32_t convertedFrames() const { return samples.frameCount(); }
 
-    // What a kernel must be multiplied by to keep its gain at the target rate.
-    double kernelScale() const { return 1 / ratio; }
-
     // The next frames, and zeros past the end. A mono file leaves `second` untouched. With both pointers
     // equal, the second channel is what stays.
     void readBlock (std::int32_t count, double* first, double* second);

@@ -50,6 +50,14 @@ void mergeKeywordTree (const CoreNode* source, CoreNode& target, std::string_vie
     }
 }
 
+void copyKeywordTree (const CoreNode& source, CoreNode& target)
+{
+    const auto children = source.children();
+    for (std::size_t i = 0; i < children.size(); ++i)
+        if (! isListHead (children, i))
+            copyKeywordTree (*children[i], target.addChild (children[i]->name()));
+}
+
 bool containsKeyValue (const CoreNode* node, std::string_view key, std::string_view value)
 {
     if (node == nullptr || key == texts::none)

@@ -14,6 +14,9 @@ namespace vorlan
 void mergeKeywordTree (const CoreNode* source, CoreNode& target, std::string_view selectorKey = {},
                        std::string_view selectorValue = {});
 
+// Appends copies of all the source's children. For lists, whose entries a merge would melt into one.
+void copyKeywordTree (const CoreNode& source, CoreNode& target);
+
 // Whether the node or one below it is named exactly like the key and has a child whose trimmed name is the
 // value. The key "0" never matches.
 bool containsKeyValue (const CoreNode* node, std::string_view key, std::string_view value);

@@ -87,8 +87,8 @@ CoreRef<CoreXml_> patchDocumentOf (const CoreNode& setup)
         return {};
 
     auto patch = CoreRef<CoreXml_>::make();
-    patch->resetToElement (keyword::setup);
-    mergeKeywordTree (setup.findChild (keyword::patch), *patch->root());
+    patch->setRoot (CoreNode::fromText (texts::root));
+    copyKeywordTree (*setup.findChild (keyword::patch), *patch->root());
     return patch;
 }
 } // namespace
@@ -105,13 +105,21 @@ CoreString writeLocationDocument (int index, const ProgramEntry* entry, bool own
     auto& setup = root.addChild (keyword::setup);
     setup.addChild (keyword::selectedProgram).addChild (CoreNode::fromDouble (index));
     if (patchRoot != nullptr && ! patchRoot->isValue())
-        mergeKeywordTree (patchRoot, setup.addChild (keyword::patch));
+        copyKeywordTree (*patchRoot, setup.addChild (keyword::patch));
 
     if (isPlugin)
         setup.addChild (pluginSectionOf (*entry, document.get()));
     else if (document != nullptr)
         setup.addChild (programSectionOf (index, *entry, *document));
     return writeXmlText (&root);
+}
+
+LocationImport::LocationImport (const LibrarySettings& settingsToUse, ProgramEntryList& locationsToFill,
+                                ProgramReader& readerToUse, const ImportOptions& optionsToUse)
+    : settings (settingsToUse), locations (locationsToFill), reader (readerToUse), options (optionsToUse)
+{
+    locations.forEachUsed ([this] (int index, const ProgramEntry& entry)
+                           { byName.emplace (entry.name.view(), index); });
 }
 
 ImportResult LocationImport::read (std::string_view text)
@@ -160,6 +168,8 @@ int LocationImport::importSection (const CoreNode& section, int selected)
     if (entry == nullptr)
         return -1;
 
+    byName.erase ({ std::string (entry->name.view()), index });
+
     // The document doesn't name the container that holds the program's vectors: the location must know it.
     reader.readIfContainerUnknown (*entry);
 
@@ -172,13 +182,16 @@ int LocationImport::importSection (const CoreNode& section, int selected)
     else
         fillProgram (*entry, section, settings);
     entry->setDocument (writeXmlElement (section));
+    byName.emplace (entry->name.view(), index);
     return index;
 }
 
 int LocationImport::locationFor (const CoreNode& section, int withoutSequence) const
 {
-    const auto namesake =
-        options.keepSequence ? -1 : findLocationByName (locations, section.getText (keyword::name), true);
-    return namesake >= 0 ? namesake : section.getIntOr (keyword::sequence, withoutSequence);
+    const std::string name (section.getText (keyword::name).view());
+    const auto lowest = byName.lower_bound ({ name, 0 });
+    const bool hasNamesake = name != texts::none && lowest != byName.end() && lowest->first == name;
+    return hasNamesake && ! options.keepSequence ? lowest->second
+                                                 : section.getIntOr (keyword::sequence, withoutSequence);
 }
 } // namespace vorlan

@@ -8,6 +8,8 @@
 
 #include "engine/library/reading/program_reader.h"
 
+#include <set>
+
 namespace vorlan
 {
 // The entry is null for a location that isn't used.
@@ -15,12 +17,10 @@ CoreString writeLocationDocument (int index, const ProgramEntry* entry, bool own
                                   const CoreNode* patchRoot);
 
 // Fills locations from a document.
-struct LocationImport
+class LocationImport
 {
-    const LibrarySettings& settings;
-    ProgramEntryList& locations;
-    ProgramReader& reader;
-    const ImportOptions& options;
+public:
+    LocationImport (const LibrarySettings&, ProgramEntryList&, ProgramReader&, const ImportOptions&);
 
     ImportResult read (std::string_view text);
 
@@ -28,5 +28,14 @@ private:
     // The location that took it, or -1.
     int importSection (const CoreNode& section, int selected);
     int locationFor (const CoreNode& section, int withoutSequence) const;
+
+    const LibrarySettings& settings;
+    ProgramEntryList& locations;
+    ProgramReader& reader;
+    const ImportOptions& options;
+
+    // Name and index of each used location. A search through them all for every section would let a document
+    // of a few megabytes hold the library for a minute.
+    std::set<std::pair<std::string, int>> byName;
 };
 } // namespace vorlan

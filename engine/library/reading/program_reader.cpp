@@ -50,10 +50,7 @@ bool ProgramReader::readProgramFile (ProgramEntry& entry, ListedProgram listed, 
         hasExtension (entry.originalFileName, texts::pluginProgramExtension) && findPluginDocument (entry);
     const auto pluginDocument = entry.containerPath;
 
-    const bool wasRead = hasExtension (entry.originalFileName, texts::programExtension)
-                             ? readPacked (entry)
-                             : readLoose (entry, bracketCategory);
-
+    const bool wasRead = readDocument (entry, bracketCategory);
     if (entry.vectorFileName == texts::none)
         entry.vectorFileName = entry.originalFileName;
     if (! wasRead && ! isPlugin)
@@ -122,6 +119,21 @@ bool ProgramReader::findPluginDocument (ProgramEntry& entry)
     entry.name = name;
     entry.category[0] = texts::vrpTag;
     return true;
+}
+
+// One file that is too large for memory must not end the list, and with it the boot.
+bool ProgramReader::readDocument (ProgramEntry& entry, bool bracketCategory)
+{
+    try
+    {
+        const bool isPacked = hasExtension (entry.originalFileName, texts::programExtension);
+        return orOutOfMemory ([&]
+                              { return isPacked ? readPacked (entry) : readLoose (entry, bracketCategory); });
+    }
+    catch (const CoreAnsx&)
+    {
+        return false;
+    }
 }
 
 bool ProgramReader::readPacked (ProgramEntry& entry)

@@ -30,6 +30,7 @@ private:
 
     CoreString completeFileName (const CoreString& name);
     bool findPluginDocument (ProgramEntry& entry);
+    bool readDocument (ProgramEntry& entry, bool bracketCategory);
     bool readPacked (ProgramEntry& entry);
     bool readLoose (ProgramEntry& entry, bool bracketCategory);
     void describe (ProgramEntry& entry, const CoreNode& program) const;

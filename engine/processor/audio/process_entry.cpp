@@ -1,7 +1,7 @@
 // The audio thread's way into a processor.
 #include "engine/processor/audio/process_entry.h"
 
-#include "engine/processor/audio/external_compensation.h"
+#include "engine/processor/audio/block/external_compensation.h"
 #include "engine/processor/audio/float_mode.h"
 #include "engine/processor/programs/unit_set.h"
 #include "engine/runtime/numbers/levels.h"

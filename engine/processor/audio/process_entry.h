@@ -2,7 +2,7 @@
 // program's, and tries for the processing route; the output is one of them, or a fade between the two.
 #pragma once
 
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/processor/audio/bypass_fade.h"
 #include "engine/variables/audio_call.h"
 

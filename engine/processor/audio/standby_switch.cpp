@@ -1,7 +1,7 @@
 // Takes a processor out of play and back in.
 #include "engine/processor/audio/standby_switch.h"
 
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"
 

@@ -9,8 +9,6 @@ namespace vorlan
 {
 namespace
 {
-constexpr int kScannedBank = 2;
-
 LibrarySettings programLibrarySettings (const Configuration& configuration, bool cacheOff)
 {
     const auto& settings = configuration.settings;

@@ -6,6 +6,9 @@
 
 namespace vorlan
 {
+// The programs that a scan finds fill the free locations from this bank on.
+inline constexpr int kScannedBank = 2;
+
 // The handles never change, and each object has its own lock.
 struct Libraries
 {

@@ -14,7 +14,6 @@ namespace vorlan
 {
 namespace
 {
-constexpr int kScanBank = 2;
 constexpr std::int32_t kShortestDspBlock = 512, kLongestDspBlock = 8192;
 
 CoreString withDetail (std::string_view status, const CoreString& detail)
@@ -143,7 +142,7 @@ void BootSequence::scanFolders()
     const auto options = listOptionsOf (parts.configuration.settings);
 
     parts.library.scanFolders (! frozen);
-    parts.library.loadListFile (frozen ? texts::bootScanCacheFile : texts::none, kScanBank, options);
+    parts.library.loadListFile (frozen ? texts::bootScanCacheFile : texts::none, kScannedBank, options);
 }
 
 CoreString BootSequence::selectProgramRate()

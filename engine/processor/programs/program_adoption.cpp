@@ -1,7 +1,7 @@
 // Makes a processor play the program that has just been loaded.
 #include "engine/processor/programs/program_adoption.h"
 
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/stages/clipping/clipper.h"

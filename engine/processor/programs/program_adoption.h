@@ -1,8 +1,8 @@
 // Makes a processor play the program that has just been loaded.
 #pragma once
 
-#include "engine/processor/audio/external_compensation.h"
-#include "engine/processor/audio/sample_rate_control.h"
+#include "engine/processor/audio/block/external_compensation.h"
+#include "engine/processor/audio/timing/sample_rate_control.h"
 #include "engine/processor/configuration/configuration.h"
 #include "engine/processor/programs/adopted_program.h"
 #include "engine/processor/programs/unit_setup.h"

@@ -27,9 +27,8 @@ ProgramLoader::ProgramLoader (const Parts& processorParts)
 void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
 {
     loads.requestedLocation = location;
-    if (parts.configuration.settings.skipDuplicates && isPlaying (location))
-        parts.status.currentLocation = location;
-    else
+    if (! parts.configuration.settings.skipDuplicates || options.evenIfPlaying
+        || ! takeOverDuplicate (location))
         loadProgramLocked (location, options);
 
     parts.status.programChanged = true;
@@ -38,10 +37,21 @@ void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
     loads.pendingCopy = loads.pendingValue.load();
 }
 
-bool ProgramLoader::isPlaying (std::int32_t location)
+// The playing program stands for a location of the same name. False for any other.
+bool ProgramLoader::takeOverDuplicate (std::int32_t location)
 {
     const AudioGate::ProgramHold hold (parts.gate);
-    return ! loads.requestedProgramMissing && parts.program.header.name == library.locationName (location);
+    if (loads.requestedProgramMissing || parts.program.header.name != library.locationName (location))
+        return false;
+
+    makeCurrent (location);
+    return true;
+}
+
+void ProgramLoader::makeCurrent (std::int32_t location)
+{
+    parts.status.currentLocation = location;
+    playingFile = library.locationProgramFile (location, true).name;
 }
 
 bool ProgramLoader::loadProgramLocked (std::int32_t location, SelectOptions options)
@@ -51,12 +61,13 @@ bool ProgramLoader::loadProgramLocked (std::int32_t location, SelectOptions opti
     const bool isPlugin = location != 0 && library.isPluginProgram (location);
     loads.hostedSetupChanged = loads.pluginProgram.exchange (isPlugin) || isPlugin;
 
+    loads.requestedProgramMissing = true; // should memory run out on the way
     const bool found = loadProgram (location, options);
     const bool loaded = found || (location != 0 && loadProgram (0, {}));
     loads.requestedProgramMissing = ! found;
 
     // Before the lock goes: a chunk taken next would store this program in the last one's location.
-    parts.status.currentLocation = location;
+    makeCurrent (location);
 
     if (! options.keepStandby && parts.gate.softwareBypass)
         parts.gate.setStandbyFlag (true);
@@ -139,6 +150,12 @@ void ProgramLoader::keepListedLocations()
 {
     const AudioGate::ProgramHold hold (parts.gate);
     listedLocations = ProgramLibrary::constructCopy (library);
+}
+
+void ProgramLoader::reloadListedLocation()
+{
+    restoreListedLocation();
+    selectProgram (parts.status.currentLocation, { .keepStandby = true, .evenIfPlaying = true });
 }
 
 void ProgramLoader::restoreListedLocation()

@@ -14,6 +14,7 @@ struct SelectOptions
     bool keepStandby = false; // else a program with SOFTWAREBYPASS puts the processor into standby
     LoadOptions load = {};
     bool tolerateMissing = false; // a program in the library's memory needs no program container
+    bool evenIfPlaying = false;   // the location has changed under its name, so it is no duplicate
 };
 
 // What loads leave for callers to find. Any thread reads and writes these, also during a load.
@@ -61,10 +62,10 @@ public:
     // dry.
     bool loadProgramLocked (std::int32_t location, SelectOptions = {});
 
-    // Remembers the library as the boot has read it, and takes the current location back to that, so that its
-    // next load looks for the file of the rate in force.
+    // The first remembers the library as the boot has read it. The second takes the current location back to
+    // that and loads it again, from the file of the rate in force.
     void keepListedLocations();
-    void restoreListedLocation();
+    void reloadListedLocation();
 
     LoadStatus loads;
 
@@ -72,9 +73,12 @@ public:
     ProgramFiles files;
     CoreXml_ programDocument;
     CoreString currentProgramName = ""; // as the library calls the location
+    CoreString playingFile = "";        // the location's bare file name when it was selected
 
 private:
-    bool isPlaying (std::int32_t location);
+    bool takeOverDuplicate (std::int32_t location);
+    void makeCurrent (std::int32_t location);
+    void restoreListedLocation();
     bool loadProgram (std::int32_t location, SelectOptions);
     bool readProgram (std::int32_t location, SelectOptions);
     bool readInit (LoadOptions);

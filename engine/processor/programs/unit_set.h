@@ -54,9 +54,9 @@ public:
     // One sub-block. The chain is room for as many samples.
     void convolve (InputPair input, OutputPair output, int count, OutputPair chain, const SmoothTables&);
 
-    std::atomic<std::int16_t> unitCount {
-        0
-    }; // those that play: within the configuration's HDIM and the program's
+    // Those that play: within the configuration's HDIM and the program's.
+    std::atomic<std::int16_t> unitCount { 0 };
+
     std::atomic<std::int16_t> crossfadeType { -1 }; // the program's SMOOTH while it is in effect
     std::atomic<bool> hybridMode { false };
     std::atomic<bool> crossfadeUnitReady { false }; // the last unit is set up for SMOOTH

@@ -2,7 +2,7 @@
 #include "engine/processor/programs/unit_setup.h"
 
 #include "engine/documents/keywords/constant_texts.h"
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/numbers/integers.h"

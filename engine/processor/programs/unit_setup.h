@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/processor/audio/audio_gate.h"
-#include "engine/processor/audio/program_rate.h"
-#include "engine/processor/audio/program_switches.h"
+#include "engine/processor/audio/block/program_switches.h"
+#include "engine/processor/audio/timing/program_rate.h"
 #include "engine/processor/programs/unit_set.h"
 
 namespace vorlan

@@ -21,18 +21,11 @@ void setPacingOff (CorePrcs& p, bool off)
 // From here until the reload the host's rate is not heard.
 bool takeRateConversionRequest (CorePrcs& p)
 {
-    const std::int32_t type = p.settings.dynamicRateConversionType;
-    if (type < 2 || type > 4 || ! p.status.rateConversionRequest.exchange (false))
+    if (! p.sampleRates.takeConversionRequest())
         return false;
 
     p.chunk.rateReloadPending = true;
     return true;
-}
-
-bool convertsRatesDynamically (CorePrcs& p)
-{
-    const std::int32_t type = p.settings.dynamicRateConversionType;
-    return p.settings.dynamicRateConversion && type >= 0 && type <= 4;
 }
 
 bool isLibraryReloadDue (CorePrcs& p)
@@ -61,7 +54,8 @@ constexpr BoolProperty table[] = {
       } },
     { BoolId::refreshPending, takeFlag<status<&ProcessorStatus::refreshPending>> },
     { BoolId::processedSincePoll, takeFlag<status<&ProcessorStatus::processedSincePoll>> },
-    { BoolId::pollMeters, pollMeters }, { BoolId::pollFirstMeters, pollMeters },
+    { BoolId::pollMeters, pollMeters },
+    { BoolId::pollFirstMeters, pollMeters },
     { BoolId::overloadShown, [] (CorePrcs& p) { return p.meters.timedFlagShown.load(); } },
     { BoolId::workerHandOff, afterBoot, units<&UnitSet::workerHandOff> },
     { BoolId::threaded, afterBoot, [] (CorePrcs& p) { return p.configuration.sizes.useWorker; } },
@@ -78,11 +72,8 @@ constexpr BoolProperty table[] = {
 
     // Batches, loads and state
     { BoolId::runBatchStep, [] (CorePrcs& p) { return p.batch.runBatch(); } },
-    { BoolId::controllerAttached, [](CorePrcs& p) -> auto& { return p.batch.controllerAttached;
-} // namespace
-, writable
-} // namespace vorlan::properties
-, { BoolId::programReady, loads<&LoadStatus::programReady> },
+    { BoolId::controllerAttached, ofPart<&CorePrcs::batch, &BatchInterpreter::controllerAttached>, writable },
+    { BoolId::programReady, loads<&LoadStatus::programReady> },
     { BoolId::pluginProgram, loads<&LoadStatus::pluginProgram> },
     { BoolId::hostedSetupChanged, loads<&LoadStatus::hostedSetupChanged>, writable },
     { BoolId::locationLoaded, takeFlag<loads<&LoadStatus::locationLoaded>> },
@@ -102,7 +93,8 @@ constexpr BoolProperty table[] = {
     { BoolId::chunkOption, writeOnly, [] (CorePrcs& p, bool on) { p.chunk.recordsSelection = on; } },
     { BoolId::chunkFirstLazyForcedRate, writeOnly,
       [] (CorePrcs& p, bool on) { p.settings.chunkFirstLazyForcedRate = on; } },
-    { BoolId::applyListFile, applyListFile }, { BoolId::reloadListFile, applyListFile },
+    { BoolId::applyListFile, applyListFile },
+    { BoolId::reloadListFile, applyListFile },
     { BoolId::libraryReload, kept<&KeptValues::libraryReload> },
     { BoolId::libraryReloadDue, [] (CorePrcs& p) { return isLibraryReloadDue (p); } },
     { BoolId::testLibraryReload,
@@ -111,11 +103,7 @@ constexpr BoolProperty table[] = {
           p.kept.libraryReload = true;
           return isLibraryReloadDue (p);
       } },
-    { BoolId::routingFound, [](CorePrcs& p) -> auto& { return p.configuration.routingFound;
-}
-, writable
-}
-,
+    { BoolId::routingFound, ofPart<&CorePrcs::configuration, &Configuration::routingFound>, writable },
     { BoolId::channelFunctionsChanged,
       [] (CorePrcs& p) { return p.configuration.channelFunctions.variantsChanged.load(); } },
     { BoolId::takeChannelFunctionsChanged,
@@ -133,11 +121,7 @@ constexpr BoolProperty table[] = {
     { BoolId::programPacked, afterBoot,
       [] (CorePrcs& p) { return library (p).isLocationPacked (p.status.currentLocation); } },
     { BoolId::programRateFromProgram, afterBoot,
-      [](CorePrcs& p) -> auto& { return p.programRate.programRateFromProgram;
-}
-, writable
-}
-,
+      ofPart<&CorePrcs::programRate, &ProgramRate::programRateFromProgram>, writable },
     { BoolId::selectCrossfade, indexed,
       [] (CorePrcs& p, At i) { return p.unitSetup.selectCrossfade (std::int16_t (i.first)); } },
     { BoolId::forceOt2, afterBoot | held, header<&Header::forceOt2>, writable },
@@ -202,18 +186,21 @@ constexpr BoolProperty table[] = {
     { BoolId::fineProgramRate, setting<&Settings::up> },
     { BoolId::hasMixRate, [] (CorePrcs& p) { return p.settings.mixRate > 0; } },
     { BoolId::dataInContainer, [] (CorePrcs& p) { return p.configuration.paths.isContainer; } },
-    { BoolId::dynamicRateConversion, [] (CorePrcs& p) { return convertsRatesDynamically (p); } },
+    { BoolId::dynamicRateConversion, [] (CorePrcs& p) { return p.sampleRates.convertsDynamically(); } },
     { BoolId::legacyStereoChannel, setting<&Settings::legacyStereoChannel> },
-    { BoolId::coreH, setting<&Settings::coreH> }, { BoolId::noBypass, setting<&Settings::noBypass> },
+    { BoolId::coreH, setting<&Settings::coreH> },
+    { BoolId::noBypass, setting<&Settings::noBypass> },
     { BoolId::forceInternal, setting<&Settings::forceInternal> },
-    { BoolId::ghost, setting<&Settings::ghost> }, { BoolId::syncOffset, setting<&Settings::syncOffset> },
+    { BoolId::ghost, setting<&Settings::ghost> },
+    { BoolId::syncOffset, setting<&Settings::syncOffset> },
     { BoolId::zeroLatency, setting<&Settings::zeroLatency> },
     { BoolId::autoHostBuffer, setting<&Settings::autoHostBuffer> },
     { BoolId::lazyLoading, setting<&Settings::lazyLoading> },
     { BoolId::trueDummy, setting<&Settings::trueDummy> },
     { BoolId::mvcParameters, setting<&Settings::mvcParameters> },
     { BoolId::lazyScanMenu, setting<&Settings::lazyScanMenu> },
-    { BoolId::browser, setting<&Settings::browser> }, { BoolId::settings, setting<&Settings::settings> },
+    { BoolId::browser, setting<&Settings::browser> },
+    { BoolId::settings, setting<&Settings::settings> },
     { BoolId::disableLedSpeed, setting<&Settings::disableLedSpeed> },
     { BoolId::extPresetDisable, setting<&Settings::extPresetDisable> },
     { BoolId::pexoraClient, setting<&Settings::pexoraClient> },
@@ -231,8 +218,7 @@ constexpr BoolProperty table[] = {
     { BoolId::columnMode, setting<&Settings::columnMode> },
     { BoolId::carbonCopy, setting<&Settings::carbonCopy> },
     { BoolId::dynamicChannelFunctions, setting<&Settings::dynamicChanFun> },
-}
-;
+};
 } // namespace
 
 std::span<const BoolProperty> tableOf (BoolId)

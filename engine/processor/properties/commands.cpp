@@ -56,12 +56,7 @@ constexpr Command table[] = {
     { CommandId::applyDnm, edit | eachDnm, [] (CorePrcs& p, At i) { dnm (p, i).applyEdits(); } },
     { CommandId::applyEnv, edit | eachEnv, [] (CorePrcs& p, At i) { env (p, i).applyEdits(); } },
     { CommandId::evaluatePrm, afterBoot | held | eachPrm, [] (CorePrcs& p, At i) { prm (p, i).evaluate(); } },
-    { CommandId::evaluateAllPrms, afterBoot | held,
-      [] (CorePrcs& p)
-      {
-          for (const auto& modulator : p.program.components().prms)
-              modulator->evaluate();
-      } },
+    { CommandId::evaluateAllPrms, afterBoot | held, [] (CorePrcs& p) { p.clock.evaluateUserParameters(); } },
     { CommandId::swapPrms, held | eachPrm | below (0, ProgramComponents::kPrmCount),
       [] (CorePrcs& p, At i) { swapPrms (p, i); } },
     { CommandId::refreshUserParameters, [] (CorePrcs& p) { p.clock.refreshUserParameters(); } },

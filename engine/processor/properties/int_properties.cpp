@@ -46,12 +46,14 @@ constexpr IntProperty table[] = {
 
     // Programs
     { IntId::currentLocation,
-      [](CorePrcs& p) -> auto& { return p.settings.optimisticLoadFeedback ? p.loader.loads.requestedLocation
-                                                                          : p.status.currentLocation;
-} // namespace
-, [] (CorePrcs& p, std::int32_t location) { p.status.currentLocation = location; }
-} // namespace vorlan::properties
-,
+      [] (CorePrcs& p)
+      {
+          return (p.settings.optimisticLoadFeedback ? p.loader.loads.requestedLocation
+                                                    : p.status.currentLocation)
+              .load();
+      },
+      [] (CorePrcs& p, std::int32_t location)
+      { p.loader.loads.requestedLocation = p.status.currentLocation = location; } },
     { IntId::selectProgram, writeOnly,
       [] (CorePrcs& p, std::int32_t location)
       { p.loader.selectProgram (p.boot.hasFailed() ? 0 : location); } },
@@ -132,15 +134,16 @@ constexpr IntProperty table[] = {
     { IntId::pexoraRacks, setting<&Settings::pexoraRacks> },
     { IntId::defaultModifier, setting<&Settings::defaultModifier> },
     { IntId::zoomModifier, setting<&Settings::zoomModifier> },
-    { IntId::dlvrPeriod, setting<&Settings::dlVrPeriod> }, { IntId::dlvrTime, setting<&Settings::dlVrTime> },
+    { IntId::dlvrPeriod, setting<&Settings::dlVrPeriod> },
+    { IntId::dlvrTime, setting<&Settings::dlVrTime> },
     { IntId::dlThreshold, setting<&Settings::dlThreshold> },
-    { IntId::dlWindow, setting<&Settings::dlWindow> }, { IntId::chunkType, setting<&Settings::chunkType> },
+    { IntId::dlWindow, setting<&Settings::dlWindow> },
+    { IntId::chunkType, setting<&Settings::chunkType> },
     { IntId::discoveryPeriod, setting<&Settings::v4DiscoveryPeriod> },
     { IntId::discoveryReplication, setting<&Settings::v4DiscoveryReplication> },
     { IntId::presetsMenuType, setting<&Settings::presetsMenuType> },
     { IntId::dynamicRateConversionType, setting<&Settings::dynamicRateConversionType> },
-}
-;
+};
 } // namespace
 
 std::span<const IntProperty> tableOf (IntId)

@@ -25,6 +25,11 @@ void setProgramRate (CorePrcs& p, std::int32_t microseconds)
     p.programRate.selectProgramRate (microseconds);
 }
 
+constexpr auto lengthLimit = [](CorePrcs & p, At i) -> auto&
+{
+    return i.first == 0 ? p.settings.lTimed : p.settings.lFreqd;
+};
+
 constexpr LongProperty table[] = {
     // The program
     { LongId::programSampleRate, afterBoot | held, [] (CorePrcs& p) { return p.program.programRate(); } },
@@ -73,19 +78,14 @@ constexpr LongProperty table[] = {
           p.programRate.programRateFromProgram = true;
           setProgramRate (p, time);
       } },
-    { LongId::lengthLimit, below (2),
-      [](CorePrcs& p, At i) -> auto& { return i.first == 0 ? p.settings.lTimed : p.settings.lFreqd;
-} // namespace
-, writable
-} // namespace vorlan::properties
-, { LongId::dspBlockLength, [] (CorePrcs& p) { return p.configuration.sizes.dspBlockLength; } },
+    { LongId::lengthLimit, below (2), lengthLimit, writable },
+    { LongId::dspBlockLength, [] (CorePrcs& p) { return p.configuration.sizes.dspBlockLength; } },
     { LongId::configuredDspBlockLength, setting<&Settings::dspBuffer>, writable },
     { LongId::forceOffset, setting<&Settings::forceOffset>, writable },
     { LongId::guiRate, setting<&Settings::guiRate>, writable },
     { LongId::guiFeedbackRate, setting<&Settings::guiFeedbackRate> },
     { LongId::guiFeedbackQuantizedRate, setting<&Settings::guiFeedbackQuantizedRate> },
-}
-;
+};
 } // namespace
 
 std::span<const LongProperty> tableOf (LongId)

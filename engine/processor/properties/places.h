@@ -52,7 +52,14 @@ inline ProgramLibrary& library (CorePrcs& p)
     return *p.libraries.programs;
 }
 
-// ---- Getters of single members, which are `writable`.
+// ---- Getters of single members, which are `writable`. One that gives a reference has a name, here or above
+// its table: inside a table, its trailing return type derails clang-format.
+
+template <auto part, auto member>
+inline constexpr auto ofPart = [](CorePrcs& p) -> auto&
+{
+    return (p.*part).*member;
+};
 
 template <auto member>
 inline constexpr auto setting = [](CorePrcs& p) -> auto&
@@ -61,10 +68,7 @@ inline constexpr auto setting = [](CorePrcs& p) -> auto&
 };
 
 template <auto member>
-inline constexpr auto status = [](CorePrcs& p) -> auto&
-{
-    return p.status.*member;
-};
+inline constexpr auto status = ofPart<&CorePrcs::status, member>;
 
 template <auto member>
 inline constexpr auto loads = [](CorePrcs& p) -> auto&
@@ -73,22 +77,13 @@ inline constexpr auto loads = [](CorePrcs& p) -> auto&
 };
 
 template <auto member>
-inline constexpr auto adopted = [](CorePrcs& p) -> auto&
-{
-    return p.adopted.*member;
-};
+inline constexpr auto adopted = ofPart<&CorePrcs::adopted, member>;
 
 template <auto member>
-inline constexpr auto units = [](CorePrcs& p) -> auto&
-{
-    return p.units.*member;
-};
+inline constexpr auto units = ofPart<&CorePrcs::units, member>;
 
 template <auto member>
-inline constexpr auto kept = [](CorePrcs& p) -> auto&
-{
-    return p.kept.*member;
-};
+inline constexpr auto kept = ofPart<&CorePrcs::kept, member>;
 
 template <auto member>
 inline constexpr auto header = [](CorePrcs& p) -> auto&

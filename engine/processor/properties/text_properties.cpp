@@ -19,6 +19,11 @@ constexpr CoreString Header::*programTexts[] = { &Header::category,      &Header
                                                  &Header::description,   &Header::feedbackSource,
                                                  &Header::gainDrySource, &Header::lookAheadSource };
 
+constexpr auto programText = [](CorePrcs & p, At i) -> auto&
+{
+    return p.program.header.*programTexts[i.first];
+};
+
 template <auto call>
 constexpr auto setSource = [] (CorePrcs& p, Text source) { (p.program.*call) (source); };
 
@@ -147,12 +152,7 @@ constexpr TextProperty table[] = {
       } },
     { TextId::programDescription, setAfterBoot | held, header<&Header::description>, writable },
     { TextId::programVendor, held, header<&Header::vendor> },
-    { TextId::programText, held | below (int (std::size (programTexts))),
-      [](CorePrcs& p, At i) -> auto& { return p.program.header.*programTexts[i.first];
-} // namespace
-, writable
-} // namespace vorlan::properties
-,
+    { TextId::programText, held | below (int (std::size (programTexts))), programText, writable },
     { TextId::feedbackSource, afterBoot | edit, header<&Header::feedbackSource>,
       setSource<&ProgramChain::setFeedbackSource> },
     { TextId::gainDrySource, afterBoot | edit, header<&Header::gainDrySource>,
@@ -356,9 +356,8 @@ constexpr TextProperty table[] = {
     { TextId::alternativeSkinFolder,
       [] (CorePrcs& p)
       {
-          return p.settings.alternativeSkinName.isEmpty()
-                     ? ""
-                     : fileFolder (inDataPath<&Settings::alternativeSkinName> (p));
+          const auto& name = p.settings.alternativeSkinName;
+          return name.isEmpty() ? name : fileFolder (p.settings.dataPath).append (name);
       } },
     { TextId::alternateSkinFile, [] (CorePrcs& p) { return p.configuration.paths.alternateSkinFile; } },
     { TextId::mergeSkin, indexed,
@@ -373,7 +372,8 @@ constexpr TextProperty table[] = {
     { TextId::programMemory, [] (CorePrcs&) { return formatByteSize (0); } },
     { TextId::analysisBytes, [] (CorePrcs&) { return formatByteSize (0); } },
     { TextId::configuredEngineVersion, setting<&Settings::engineVersion> },
-    { TextId::magic, setting<&Settings::magic> }, { TextId::vendor, setting<&Settings::vendor> },
+    { TextId::magic, setting<&Settings::magic> },
+    { TextId::vendor, setting<&Settings::vendor> },
     { TextId::memoryLastCategory, setting<&Settings::memoryLastCategory> },
     { TextId::serverAddress, setting<&Settings::serverAddress> },
     { TextId::serverPort, setting<&Settings::serverPort> },
@@ -385,8 +385,7 @@ constexpr TextProperty table[] = {
     { TextId::discoveryNameSuffix, setting<&Settings::v4DiscoveryServerNameSuffix> },
     { TextId::discoveryNextAddress, setting<&Settings::v4DiscoveryNextServerAddress> },
     { TextId::discoveryNextPort, setting<&Settings::v4DiscoveryNextServerPort> },
-}
-;
+};
 } // namespace
 
 std::span<const TextProperty> tableOf (TextId)

@@ -81,17 +81,17 @@ const BatchInterpreter::Step* BatchInterpreter::findStep (std::string_view name)
         { "REPLACEMEMORYLOC_2", &B::selectFromNewProgram, kLoaded, "REPLACEMEMORYLOC_3" },
         { "REPLACEMEMORYLOC_3", &B::deleteOldLocation, says ("DELETED", kOldProgram) },
 
-        { "SAVEPROGRAM", &B::keepEvenFallback, says ("SAVING"), "SAVEPROGRAM_1" },
+        { "SAVEPROGRAM", &B::keepProgram, says ("SAVING"), "SAVEPROGRAM_1" },
         { "SAVEPROGRAM_1", &B::writeProgram, says ("SAVING") },
         { "VERSIONING", nullptr, says ("SAVING"), "VERSIONING_2" },
         { "VERSIONING_2", &B::saveVersion, says ("SAVING") },
 
         { "CHANGEHYBRID", &B::changeHybrid, says ("HYBRID"), "CHANGEHYBRID_2" },
         { "CHANGEHYBRID_2", &B::keepProgram, kLoading, "CHANGEHYBRID_3" },
-        { "CHANGEHYBRID_3", &B::selectFromNewProgram, kLoaded },
+        { "CHANGEHYBRID_3", &B::reloadFromNewProgram, kLoaded },
         { "CHANGEMONO", &B::changeMono, says ("MONO"), "CHANGEMONO_2" },
         { "CHANGEMONO_2", &B::keepProgram, kLoading, "CHANGEMONO_3" },
-        { "CHANGEMONO_3", &B::selectFromNewProgram, kLoaded },
+        { "CHANGEMONO_3", &B::reloadFromNewProgram, kLoaded },
 
         { "TEST", &B::waitForTest, kOwnName },
         { "DYNAMICRELOAD", &B::reloadForRate, kOwnName },
@@ -186,8 +186,7 @@ bool BatchInterpreter::isMeantForThisProcessor() const
 void BatchInterpreter::keepProgram()
 {
     const AudioGate::ProgramHold hold (parts.gate);
-    if (hasOwnProgram())
-        parts.programStore.storeInLibrary();
+    parts.programStore.storeInLibrary();
 }
 
 void BatchInterpreter::keepProgramAndValues()
@@ -242,9 +241,19 @@ void BatchInterpreter::selectFromCurrent()
     select (parts.library.findLocations (parts.status.currentLocation, 1));
 }
 
+std::int32_t BatchInterpreter::newProgramLocation() const
+{
+    return store.get (kNewProgram).isEmpty() ? 0 : parts.library.findLocations (number (kNewProgram), 1);
+}
+
 void BatchInterpreter::selectFromNewProgram()
 {
-    select (store.get (kNewProgram).isEmpty() ? 0 : parts.library.findLocations (number (kNewProgram), 1));
+    select (newProgramLocation());
+}
+
+void BatchInterpreter::reloadFromNewProgram()
+{
+    parts.loader.selectProgram (newProgramLocation(), { .keepStandby = true, .evenIfPlaying = true });
 }
 
 void BatchInterpreter::selectChosenLocation (LoadOptions options)
@@ -317,14 +326,6 @@ void BatchInterpreter::moveLocation()
 }
 
 // ---- The program
-
-void BatchInterpreter::keepEvenFallback()
-{
-    const AudioGate::ProgramHold hold (parts.gate);
-    if (! parts.gate.programAdopted)
-        throw CoreAnsx ("there is no program to save");
-    parts.programStore.storeInLibrary();
-}
 
 void BatchInterpreter::writeProgram()
 {

@@ -57,6 +57,7 @@ private:
 
     void selectFromCurrent();
     void selectFromNewProgram();
+    void reloadFromNewProgram();
     void selectChoice();
     void selectChoiceWithValues();
     void selectChoiceWithGains();
@@ -67,7 +68,6 @@ private:
     void deleteOldLocation();
     void moveLocation();
 
-    void keepEvenFallback();
     void writeProgram();
     void saveVersion();
     void changeHybrid();
@@ -80,6 +80,7 @@ private:
     bool isMeantForThisProcessor() const;
     bool hasOwnProgram() const { return ! parts.loader.loads.requestedProgramMissing; }
     std::int32_t number (std::string_view key) const { return store.get (key).toInt(); }
+    std::int32_t newProgramLocation() const;
     void select (std::int32_t location, LoadOptions = {});
     void selectChosenLocation (LoadOptions);
     CoreString messageOf (const Step&) const;

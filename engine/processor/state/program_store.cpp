@@ -5,6 +5,7 @@
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/text_files.h"
 #include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/text/text_editing.h"
 #include "engine/storage/extraction.h"
 #include "platform/files.h"
 
@@ -47,15 +48,34 @@ CoreString ProgramStore::programText()
     return parts.loader.programDocument.toText (false, false);
 }
 
+bool ProgramStore::playsCurrentLocation() const
+{
+    const auto file = parts.library.locationProgramFile (parts.status.currentLocation, true).name;
+    return ! parts.loader.loads.requestedProgramMissing
+           && (file == parts.loader.playingFile || ! namesFile (file));
+}
+
+bool ProgramStore::maySave() const
+{
+    if (playsCurrentLocation())
+        return true;
+
+    engineLogError ({ "nothing is saved: the program of location ", intToText (parts.status.currentLocation),
+                      " is not the one that plays" },
+                    1);
+    return false;
+}
+
 void ProgramStore::storeInLibrary()
 {
-    parts.library.storeProgramTree (parts.status.currentLocation, programText());
+    if (playsCurrentLocation())
+        parts.library.storeProgramTree (parts.status.currentLocation, programText());
 }
 
 void ProgramStore::storeProgram()
 {
     const std::int32_t location = parts.status.currentLocation;
-    if (parts.configuration.paths.isContainer || parts.library.hasContainerPath (location))
+    if (parts.configuration.paths.isContainer || parts.library.hasContainerPath (location) || ! maySave())
         return;
 
     const auto bareName = parts.library.locationProgramFile (location, true).name;
@@ -106,7 +126,7 @@ void ProgramStore::saveProgramAs (std::string_view name)
 {
     const std::int32_t original = parts.status.currentLocation;
     const auto version = nextFreeLocation();
-    if (version <= 0 || ! acceptsNewName (name))
+    if (version <= 0 || ! maySave() || ! acceptsNewName (name))
         return;
 
     parts.library.copyLocation (original, version);
@@ -164,7 +184,12 @@ bool ProgramStore::acceptsNewName (std::string_view name)
 void ProgramStore::rename (std::string_view name)
 {
     const std::int32_t location = parts.status.currentLocation;
+    const bool isPlaying = playsCurrentLocation();
     parts.library.setLocationFile (location, name);
+    if (! isPlaying)
+        return;
+
+    parts.loader.playingFile = parts.library.locationProgramFile (location, true).name;
     if (! parts.library.isLocationPacked (location))
         return;
 

@@ -25,10 +25,15 @@ public:
     // The document that it was loaded from, with all edits.
     CoreString programText();
 
-    // Into the current location, where the next load of it finds it.
+    // Not while location 0 plays in its place, nor once a list or a move has given the location another file.
+    // A save would then put the playing program over a different one.
+    bool playsCurrentLocation() const;
+
+    // Into the current location, where the next load of it finds it; unless that is another program's.
     void storeInLibrary();
 
-    // Into the current location's file. A program of a ".V2S" is never written; other failures are logged.
+    // Into the current location's file. A program of a ".V2S" is never written; other failures and refusals
+    // are logged.
     void storeProgram();
 
     // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.
@@ -41,6 +46,7 @@ public:
     CoreString suggestProgramFileName();
 
 private:
+    bool maySave() const;
     bool writeLooseFile (const CoreString& name, const CoreString& text) const;
     bool writeContainer (const CoreString& name, const CoreString& text) const;
 

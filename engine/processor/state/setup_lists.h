@@ -23,7 +23,6 @@ public:
 
     // Whether a reload is due, which is then the caller's to do.
     bool takePendingReload() { return reloadPending.exchange (false); }
-    bool isReloadPending() const { return reloadPending; }
 
     // programLock guards it. Empty until a list has been applied.
     const CoreRef<CoreXml_>& setupDocument() const { return document; }

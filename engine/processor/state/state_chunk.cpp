@@ -3,7 +3,7 @@
 
 #include "engine/documents/keywords/keywords.h"
 #include "engine/documents/merging/tree_merge.h"
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/processor/state/parameter_memory.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/text_editing.h"
@@ -13,6 +13,7 @@ namespace vorlan
 namespace
 {
 constexpr int kLazyParameters = 10;
+constexpr std::int32_t kModesWithFileName[] = { 4, 6 };
 
 CoreString mixKey (int parameter)
 {
@@ -64,17 +65,28 @@ CoreString StateChunk::lazyChunk()
 
     if (recordsSelection)
     {
-        if (const std::int32_t mode = chunkMode; mode == 4 || mode == 6)
+        if (std::ranges::count (kModesWithFileName, chunkMode.load()) > 0)
             setup.addChild (keyword::originalFileName)
                 .addChild (parts.library.locationProgramFile (location).name);
         setup.addChild (keyword::selectedProgram).addChild (CoreNode::fromInt (std::max (location, 0)));
     }
     setup.addChild (lazyValues());
-
-    if (const auto& lists = parts.setupLists.setupDocument(); lists.isSet())
-        mergeKeywordTree (lists->root(), setup.addChild (keyword::patch),
-                          parts.settings.chunkAddonSetup ? keyword::sequence : "", intToText (location));
+    addSetupLists (setup, location);
     return chunk.toText (false, false);
+}
+
+// All their entries, or with CHUNKADDONSETUP that of the location alone.
+void StateChunk::addSetupLists (CoreNode& setup, std::int32_t location) const
+{
+    const auto& lists = parts.setupLists.setupDocument();
+    if (! lists.isSet())
+        return;
+
+    const auto number = intToText (location);
+    if (! parts.settings.chunkAddonSetup)
+        copyKeywordTree (*lists->root(), setup.addChild (keyword::patch));
+    else if (containsKeyValue (lists->root(), keyword::sequence, number))
+        mergeKeywordTree (lists->root(), setup.addChild (keyword::patch), keyword::sequence, number);
 }
 
 // The plain values of the active parameters: MIX from -1 to 1, the two gains from 0 to 1.
@@ -98,8 +110,8 @@ CoreString StateChunk::programChunk()
 
     try
     {
-        // Between a setup list or a chunk and its load, the location holds the next program already.
-        if (! loads.pluginProgram && ! inProgress && ! parts.setupLists.isReloadPending())
+        // Between a chunk and its load, the location holds the next program already.
+        if (! inProgress)
             parts.store.storeInLibrary();
         if (parts.status.programChanged)
             return parts.library.locationToProgramTree (parts.status.currentLocation, false,
@@ -137,8 +149,7 @@ void StateChunk::apply (CoreString text)
     parts.status.programChanged = true;
     if (auto snapshot = rateSnapshot.take(); ! snapshot.isEmpty())
     {
-        parts.loader.restoreListedLocation();
-        parts.loader.selectProgram (parts.status.currentLocation, { .keepStandby = true });
+        parts.loader.reloadListedLocation();
         text = std::move (snapshot);
     }
 
@@ -193,6 +204,13 @@ ImportResult StateChunk::import (std::string_view text)
     return fillLocations();
 }
 
+// The chunk's lists may just have given the location another program.
+bool StateChunk::isPlaying (std::int32_t location) const
+{
+    const AudioGate::ProgramHold hold (parts.gate);
+    return location == parts.status.currentLocation && parts.store.playsCurrentLocation();
+}
+
 void StateChunk::recallLazy (std::string_view text, std::int32_t location)
 {
     const auto root = readTreeOrNull (text);
@@ -207,7 +225,7 @@ void StateChunk::recallLazy (std::string_view text, std::int32_t location)
     if (settings.chunkFirstLazyForcedRate.exchange (false) && values->hasValue (keyword::forceRate))
         parts.sampleRates.forceRate (values->getIntOr (keyword::forceRate, 0));
 
-    if (location >= 0 && ! (settings.lazyOptimization && location == parts.status.currentLocation))
+    if (location >= 0 && ! (settings.lazyOptimization && isPlaying (location)))
         parts.loader.selectProgram (location, { .load = { .keepParameters = settings.noMemory } });
 
     for (int index = 0; index < kLazyParameters; ++index)
@@ -225,7 +243,9 @@ void StateChunk::recallProgram (std::int32_t location)
 {
     const AudioGate::DryHold dry (parts.gate);
     const bool forcesRate = ! parts.settings.disableForceRate;
-    const SelectOptions options { .load = { .applyForcedRate = forcesRate }, .tolerateMissing = true };
+    const SelectOptions options { .load = { .applyForcedRate = forcesRate },
+                                  .tolerateMissing = true,
+                                  .evenIfPlaying = true };
 
     // Without its alternative name the location looks for no rate's file, which would replace the chunk's
     // program.
@@ -242,8 +262,7 @@ void StateChunk::reloadForRate()
 {
     const AudioGate::DryHold dry (parts.gate);
     const auto chunk = getChunk (true);
-    parts.loader.restoreListedLocation();
-    parts.loader.selectProgram (parts.status.currentLocation, { .keepStandby = true });
+    parts.loader.reloadListedLocation();
     setChunk (chunk, false);
 }
 

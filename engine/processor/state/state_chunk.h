@@ -1,8 +1,8 @@
 // A processor's state as a host keeps it. There are three forms:
 //
-//   the program    SETUP { SELECTEDPROGRAM, PATCH, PROGRAM { ... } }
-//   lazy           SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 .. MIX10, FORCERATE }, PATCH
-//   } "NOCHUNK"      nothing to recall; set, it does the reload that a setup list has asked for
+//   the program   SETUP { SELECTEDPROGRAM, PATCH, PROGRAM { ... } }
+//   lazy          SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 ..., FORCERATE }, PATCH }
+//   "NOCHUNK"     nothing to recall; set, it does the reload that a setup list has asked for
 #pragma once
 
 #include "engine/processor/programs/boot_sequence.h"
@@ -59,11 +59,13 @@ public:
 private:
     CoreString lazyChunk();
     CoreNode::Owned lazyValues() const;
+    void addSetupLists (CoreNode& setup, std::int32_t location) const;
     CoreString programChunk();
 
     void apply (CoreString text);
     void reloadAfterSetupList();
     ImportResult import (std::string_view text);
+    bool isPlaying (std::int32_t location) const;
     void recallLazy (std::string_view text, std::int32_t location);
     void recallProgram (std::int32_t location);
 

@@ -1,6 +1,8 @@
 // Reading programs of every kind, and the scan that finds them.
 #include "engine/library/reading/file_finder.h"
+#include "engine/runtime/files/paths.h"
 #include "tests/engine/library/library_fixture.h"
+#include "tests/engine/runtime/log/captured_log.h"
 
 namespace vorlan
 {
@@ -88,6 +90,18 @@ TEST_F (Programs, readingAgainKeepsNoTextThatTheFileHasLostAndAFailureLeavesNoDo
         EXPECT_EQ (library->loadLocation (0), "0");
         EXPECT_EQ (withList (listOf ({ "A" }))->loadLocation (0), "0");
     }
+}
+
+TEST_F (Programs, oneThatMemoryCannotHoldFailsAloneAndItsListGoesOn)
+{
+    addProgram ("Packed.v2p", packed ("Packed", program ("Packed")));
+    addProgram ("Loose.xml", program ("Loose"));
+    const auto text = list (entry (1, "Packed") + entry (2, "Loose"));
+
+    // Only a container is read through the pool.
+    settings.pool->setLimit (-1);
+    EXPECT_EQ (namesOf (*withList (text)), (Names { { 2, "Loose" } }));
+    EXPECT_EQ (withList (text, { .deferred = true })->loadLocation (1), "0");
 }
 
 TEST_F (Programs, aPluginProgramNeedsOnlyItsDocument)
@@ -193,6 +207,17 @@ TEST_F (Scan, aProgramIsListedInUpperCaseAndLoads)
     EXPECT_EQ (frozen->defaultListText(), "");
     ASSERT_TRUE (frozen->loadListFile ("~scanboot.xml", 2, {}));
     EXPECT_EQ (fieldsOf (*frozen), fieldsOf (*library));
+}
+
+TEST_F (Scan, logsHowManyContainersAndPluginsEachFolderHas)
+{
+    addBank ("A.v2s", { { "Lead.v2v", "" } });
+    const CapturedLog log (3);
+    make()->scanFolders (true);
+
+    const std::string data = forwardSlashes (folder.path()).text();
+    EXPECT_EQ (log.lines(), (Lines { ">VIRELSUBPATH:" + data + "Banks/-1-*.V2S<",
+                                     ">VIRELPLUGINSUBPATH:" + data + "Plugins/-0-*.XML<" }));
 }
 
 TEST_F (Scan, listsEveryKindOnceButNothingThatIsKnownOrCouldNotBeListed)

@@ -223,6 +223,19 @@ TEST (ProgramKernels, readsLooseFilesAlsoOutsideTheBaseFolder)
     EXPECT_EQ (rig.kernel(), impulseAt (0, 4));
 }
 
+TEST (ProgramKernels, readsTheItemsOfAContainer)
+{
+    ProgramRig rig;
+    rig.addExampleFiles();
+    const TemporaryFolder folder;
+    ASSERT_TRUE (rig.files->save (folder.path ("Example.v2v")));
+    rig.files->clear();
+    ASSERT_TRUE (rig.files->loadFile (folder.path ("Example.v2v")));
+
+    ASSERT_TRUE (rig.load (exampleProgram));
+    EXPECT_TRUE (near (rig.kernel(), { 0, 0, 0.875, 0.25, 0.25, 0.25, 0.125, 0 }));
+}
+
 TEST (ProgramKernels, aLengthEditCutsAKernelAndGivesItBackWhole)
 {
     const std::string nested =
@@ -332,5 +345,34 @@ TEST (ProgramKernels, aProgramPlaysWhatAnotherPublishesOnTheSyncBus)
     EXPECT_EQ (heard(), Samples (3));
     writer.tick();
     EXPECT_EQ (heard(), (Samples { 1, 0.5, 0 }));
+}
+
+TEST (ProgramKernels, twoNodesFillAnEntrySideBySideAndOneIsTurnedPositive)
+{
+    ProgramRig rig;
+    rig.addWave ("a.wav", { 0, -1, 0.5 });
+    rig.addWave ("b.wav", { 0, -2, 1 });
+    const auto toEntry = "OFFSET=" + timeOf (1) + " SYNC=5 ";
+    ASSERT_TRUE (rig.load (leafElement ("H1", toEntry + "SYNCCHAN=1 SYNCFORCEPOSITIVE=1", { "a.wav" })
+                           + leafElement ("H2", toEntry + "SYNCCHAN=0", { "b.wav" })));
+
+    Samples left (3), right (3);
+    ASSERT_TRUE (
+        rig.bank->sumKernels ({ 5, 5 }, 1, { left.data(), right.data() }, 3, SyncBusBank::WhenBusy::wait));
+    EXPECT_EQ (left, (Samples { 0, -2, 1 }));
+    EXPECT_EQ (right, (Samples { 0, 1, -0.5 }));
+}
+
+TEST (ProgramKernels, twoNodesThatShareAnEntryComeToRest)
+{
+    ProgramRig rig;
+    rig.addExampleFiles();
+    ASSERT_TRUE (rig.load (leafElement ("H1", "SYNC=5 SYNCCHAN=0", { "soft.wav" })
+                           + leafElement ("H2", "SYNC=5 SYNCCHAN=1", { "unit.wav" })));
+    rig.tick();
+    const auto changeCount = rig.bank->changeCount (5);
+    for (int tick = 0; tick < 3; ++tick)
+        rig.tick();
+    EXPECT_EQ (rig.bank->changeCount (5), changeCount);
 }
 } // namespace

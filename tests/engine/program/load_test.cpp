@@ -248,6 +248,19 @@ TEST (ProgramLoad, rawElementsFeedTheirTargetsRawFunsAndClippers)
     EXPECT_NEAR (sample, 0.15, 1e-12);
 }
 
+TEST (ProgramLoad, logsItsClippersExternalStagesAndDelayer)
+{
+    ProgramRig rig;
+    const CapturedLog log (3);
+    ASSERT_TRUE (rig.load ("CLIPPER{ A=MIX1 FUN=tanh THRESHOLD=0.5 RANGE=ON CEILING=-1 } "
+                           "EXTERNAL1{ FUN=basicclipper } DELAYER{ DELAY=10000 }"));
+    for (const auto* expected :
+         { "CLIPPER:MIX1:tanh:0.5:ON:0:-1", "EXTERNAL:basicclipper", "DELAYER:441:ON" })
+        EXPECT_TRUE (
+            std::ranges::any_of (log.lines(), [=] (auto& line) { return line.find (expected) != line.npos; }))
+            << expected;
+}
+
 TEST (ProgramLoad, findsTheLastIndexOfAKind)
 {
     struct Case

@@ -66,8 +66,10 @@ TEST (ProgramSave, aSavedProgramSoundsTheSameAndIsSavedTheSame)
                                                      "BUS1",  "BUS2", "BUS3",     "BUS4",     "DELAYER1" };
 
     // The stretch runs on a thread of its own, so it would come at another tick each time.
-    for (const auto& [keys, signals] : { std::pair { exampleProgram, std::vector<std::string_view>() },
-                                         { everySectionProgram + "TMS1{ TARGET=0 }", modulators } })
+    for (const auto& [keys, signals] :
+         { std::pair { exampleProgram, std::vector<std::string_view>() },
+           { everySectionProgram + "TMS1{ TARGET=0 }", modulators },
+           { exampleProgram + "LFO1{ MINRATE=1 SHAPE=Sine PHASEFACTOR=90 PHASESOURCE=NULL }", { "LFO1" } } })
     {
         ProgramRig first, second;
         first.addExampleFiles();
@@ -152,6 +154,28 @@ TEST (ProgramSave, writesTheSectionsOfTheModulators)
     ASSERT_TRUE (fresh.load ("NAME=Next"));
     EXPECT_EQ (rig.save(), fresh.save());
     EXPECT_TRUE (notationAt (rig, { "EVF1" }).starts_with ("EXP=9 "));
+}
+
+TEST (ProgramSave, anEditedSourceActsAtOnceAndAfterASave)
+{
+    ProgramRig rig;
+    ASSERT_TRUE (rig.load ("MIX1=-0.5 MIX2=0 MIX3=0.5"));
+    rig.program.setFeedbackSource ("MIX1");
+    rig.program.setGainDrySource ("MIX2");
+    rig.program.setLookaheadSource ("MIX3");
+
+    const auto& parts = rig.program.components();
+    for (int round = 0; round < 2; ++round, saveAndLoad (rig))
+        EXPECT_EQ ((Samples { parts.feedbackControl->value(), parts.gainDryControl->value(),
+                              parts.lookaheadControl->value() }),
+                   (Samples { 0.25, 0.5, 0.75 }));
+}
+
+TEST (ProgramSave, aRemovedKeyDoesNotComeBackFromADuplicate)
+{
+    ProgramRig rig;
+    ASSERT_TRUE (rig.load ("PROGRAMRATE=1000 PROGRAMRATE=2000"));
+    EXPECT_FALSE (saveAndLoad (rig).has ("PROGRAMRATE"));
 }
 
 TEST (ProgramSave, timesDoNotShrink)

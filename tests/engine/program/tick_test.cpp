@@ -117,6 +117,38 @@ TEST (ProgramTick, aDividerCountsInTicksOfTheProgramsOwnRate)
     }
 }
 
+TEST (ProgramTick, aChildThatIsNotHeardWorksAtTheSpotOffRate)
+{
+    struct Case
+    {
+        std::string header, common;
+        unsigned mixes;
+    };
+    const std::string children =
+        "ELEMENT{ WEIGHT=0 VECTOR{ ELEMENT{ FILENAME=unit.wav } }} "
+        "ELEMENT{ WEIGHT=1 VECTOR{ ELEMENT{ FILENAME=unit.wav } }} "
+        "ELEMENT{ WEIGHT=2 VECTOR{ COMMON{ GAINSOURCE=LFO1 } ELEMENT{ FILENAME=soft.wav } }}";
+    ProgramRig rig;
+    rig.addExampleFiles();
+    for (const auto& c : { Case { "", "", 12 },
+                           { "SPOTOFFPROGRAMRATE=9000", "", 4 },
+                           { "SPOTOFFPROGRAMRATE=9000", "VECTORSPOTOFFPROGRAMRATE=18000", 2 } })
+    {
+        ASSERT_TRUE (rig.load (c.header
+                               + " LFO1{ MINRATE=1 MAXRATE=1 } H1{ ELEMENT{ VECTOR{ COMMON{ SOURCE=OFF "
+                               + c.common + " } " + children + " }}}"));
+        const auto& unheard = rig.root().child (2);
+        auto mixes = 0u;
+        for (int tick = 0; tick < 12; ++tick)
+        {
+            const auto before = unheard.mixedLeft()[2];
+            rig.tick();
+            mixes += unheard.mixedLeft()[2] != before;
+        }
+        EXPECT_EQ (mixes, c.mixes) << c.header << c.common;
+    }
+}
+
 TEST (ProgramTick, aStepSeesEarlierStepsOfThisTickAndLaterOnesOfTheLast)
 {
     ProgramRig rig;

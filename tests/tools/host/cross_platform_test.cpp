@@ -1,4 +1,5 @@
 // The Windows module, run under Wine, against the Linux one.
+#include "tests/tools/engine/server_process.h"
 #include "tests/tools/host/host_runs.h"
 #include "tools/host/demo_signal.h"
 
@@ -88,6 +89,24 @@ TEST_F (BothPlatforms, masterAlike)
         EXPECT_GT (largestDifference (onLinux, readSound (file ("in.wav"))), 0.01f) << mode;
         EXPECT_LT (largestDifference (onLinux, readSound (file ("windows.wav"))), 1e-5f) << mode;
     }
+}
+
+TEST_F (BothPlatforms, aWindowsClientGetsTheVerySamplesOfALinuxServer)
+{
+    const ContentCopy content;
+    const auto linuxEngine = repository + "build/linux/orvanthelium-engine";
+    const ServerProcess server (linuxEngine.toStdString(), content);
+    content.writeConfiguration ("Client.XML", serverKeys ("127.0.0.1", server.port));
+
+    runProgram ({ linuxEngine, content.path(), "--load", "Pre X1", "--process", "in.wav", "linux.wav" });
+    const auto client =
+        runProgram ({ repository + "scripts/wine", repository + "build/windows/orvanthelium-engine.exe",
+                      "Z:" + content.path(), "--configuration", "Client.XML", "--load", "Pre X1", "--process",
+                      "in.wav", "windows.wav" });
+
+    ASSERT_EQ (client.exitCode, 0) << client.output;
+    EXPECT_TRUE (client.output.contains ("server 127.0.0.1:" + server.port)) << client.output;
+    EXPECT_TRUE (folder.read ("windows.wav") == folder.read ("linux.wav"));
 }
 
 TEST_F (BothPlatforms, showTheSameWindow)

@@ -4,6 +4,7 @@
 
 #ifndef _WIN32
 #include <csignal>
+#include <dlfcn.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -12,10 +13,14 @@ namespace
 std::atomic<int> socketsMade { 0 };
 }
 
-// Stands in front of the C library's, also for a module that is loaded later.
+// Stands in front of the C library's, also for a module that is loaded later. Only a module's own calls
+// count: the X library makes some as it looks for a display.
 extern "C" [[gnu::visibility ("default")]] int socket (int domain, int type, int protocol) noexcept
 {
-    ++socketsMade;
+    Dl_info caller {};
+    if (dladdr (__builtin_return_address (0), &caller) != 0
+        && std::strstr (caller.dli_fname, ".vst3/") != nullptr)
+        ++socketsMade;
     return int (syscall (SYS_socket, domain, type, protocol));
 }
 #endif

@@ -238,8 +238,8 @@ TEST_F (WaveReading, convertsToTheTargetRateAndTellsHowToKeepAKernelsGain)
                    std::tuple (481, 48000, rate / 48000.0, frames));
 
         const auto [left, right] = read (reader, frames);
-        EXPECT_NEAR (std::reduce (left.begin(), left.end()) * reader.kernelScale(), 1, 1e-7) << rate;
-        EXPECT_NEAR (std::reduce (right.begin(), right.end()) * reader.kernelScale(), -2, 1e-7) << rate;
+        EXPECT_NEAR (std::reduce (left.begin(), left.end()) / reader.rateRatio(), 1, 1e-7) << rate;
+        EXPECT_NEAR (std::reduce (right.begin(), right.end()) / reader.rateRatio(), -2, 1e-7) << rate;
         EXPECT_NEAR (double (std::ranges::min_element (right) - right.begin()), 0.005 * rate, 0.5) << rate;
     }
     EXPECT_EQ (readAll (file, 48000), readAll (file));

@@ -1,4 +1,5 @@
 // How a core builds its slots and strings them into the rack.
+#include "platform/network/stream.h"
 #include "tests/engine/instance/fake_processor.h"
 #include "tests/support/allocation_watch.h"
 
@@ -133,34 +134,43 @@ TEST (Core, duringARebuildTheAudioThreadGetsSilenceAndTheLastLatencyAtOnce)
 
 TEST (Core, dialsAFurtherEngineOnlyWhenItsFirstProcessorAsksForIt)
 {
+    const auto listener = platform::StreamListener::open (platform::StreamKind::tcp);
+    ASSERT_TRUE (listener->bind ({ .ip = { .host = 0x7f000001 } }) && listener->listen (4));
+    const auto port = std::to_string (listener->port());
+
+    // The peer counts a call before it hangs up, and the core waits for that.
+    std::atomic<int> calls { 0 };
+    std::thread peer (
+        [&]
+        {
+            while (const auto caller = listener->accept (platform::Deadline (60'000)))
+                ++calls;
+        });
+
     struct Case
     {
         bool asks;
-        const char *configuration, *address, *dialled;
+        const char *configuration, *address;
+        bool dials;
     };
-    for (const auto& c : { Case { true, "A.XML", "10.0.0.1", "10.0.0.1:17500" },
-                           { false, "A.XML", "10.0.0.1", "" },
-                           { true, "0", "10.0.0.1", "" },
-                           { true, "A.XML", "0", "" } })
+    for (const auto& c : { Case { false, "A.XML", "127.0.0.1", false },
+                           { true, "0", "127.0.0.1", false },
+                           { true, "A.XML", "0", false },
+                           { true, "A.XML", "127.0.0.1", true } })
     {
         FakeFactory fakes (
             [&] (auto& fake)
             {
                 fake.put (BoolId::connectRemoteEngine, c.asks)
                     .put (TextId::remoteEngineAddress, c.address)
-                    .put (TextId::remoteEnginePort, "17500");
+                    .put (TextId::remoteEnginePort, port);
             });
-        std::string dialled;
-        const auto dial = [&] (std::string_view address, int port)
-        {
-            dialled = std::string (address) + ":" + std::to_string (port);
-            return std::make_unique<FakeProcessor>();
-        };
-
-        EngineCore ({ .pool = CoreRef<CorePool>::make(), .configFileName = c.configuration }, fakes.factory(),
-                    dial);
-        EXPECT_EQ (dialled, c.dialled);
+        EngineCore core ({ .pool = CoreRef<CorePool>::make(), .configFileName = c.configuration },
+                         fakes.factory());
+        EXPECT_EQ (calls > 0, c.dials) << c.configuration << " " << c.address;
     }
+    listener->close();
+    peer.join();
 }
 } // namespace
 } // namespace test

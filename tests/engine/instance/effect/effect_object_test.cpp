@@ -102,7 +102,8 @@ TEST (EffectObject, handsItsSkinToTheCoreUnlessThatIsAContainersSkinOfButtons)
     const TemporaryFolder folder;
     folder.write ("Skin/ROM.XML",
                   "<SKIN><SLIDERS><MIX1><ROUTINGDISPLACEMENT>2</ROUTINGDISPLACEMENT></MIX1></SLIDERS>"
-                  "<BUTTONS><ITEM2><SEQMAPGROUP>4</SEQMAPGROUP><SEQMAPOFFSET>3</SEQMAPOFFSET></ITEM2>"
+                  "<BUTTONS><ITEM2><SEQUENCE>1</SEQUENCE><SEQMAPGROUP>4</SEQMAPGROUP><SEQMAPOFFSET>3</"
+                  "SEQMAPOFFSET></ITEM2>"
                   "</BUTTONS></SKIN>");
 
     struct Case

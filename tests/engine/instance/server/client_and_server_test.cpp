@@ -20,7 +20,7 @@ struct ClientAndServer : testing::Test
         askForServer();
 
         port = std::to_string (serverRecord.serverListeners->listeners().front().port);
-        content.writeConfiguration ("Client.XML", "<V4SERVERADDRESS>127.0.0.1</V4SERVERADDRESS><V4SERVERPORT>"
+        content.writeConfiguration ("Client.xml", "<V4SERVERADDRESS>127.0.0.1</V4SERVERADDRESS><V4SERVERPORT>"
                                                       + port
                                                       + "</V4SERVERPORT><PEXORACLIENT>1</PEXORACLIENT>");
     }
@@ -39,13 +39,13 @@ struct ClientAndServer : testing::Test
 TEST_F (ClientAndServer, theServersOneMasterAnswersUntilTheClientDisconnects)
 {
     askForServer(); // leaves the one that runs alone
-    RunningEngine client (content.path(), "Client.XML");
+    RunningEngine client (content.path(), "Client.xml");
     auto& core = client.core();
 
     EXPECT_TRUE (core.isRemote() && core.getbb (BoolId::remote));
     EXPECT_EQ (core.serverName(), "127.0.0.1:" + port);
     EXPECT_EQ (core.getbi (IntId::serverInstanceCount), 1); // which reads the port too, and doesn't connect
-    EXPECT_EQ (core.getbs (TextId::memberName, element (0)), "Client.XML");
+    EXPECT_EQ (core.getbs (TextId::memberName, element (0)), "Client.xml");
     EXPECT_EQ (client.effect().latency(), 64);
 
     ASSERT_TRUE (client.load ("Pre X1"));
@@ -58,7 +58,7 @@ TEST_F (ClientAndServer, theServersOneMasterAnswersUntilTheClientDisconnects)
 
 TEST_F (ClientAndServer, aLoadThatIsCutOffStillEndsAndLaterOnesAreRefused)
 {
-    RunningEngine client (content.path(), "Client.XML");
+    RunningEngine client (content.path(), "Client.xml");
     client.takeReports();
     {
         const CoreLock::Hold beforeItsBatch (client.controller().lock());
@@ -85,7 +85,7 @@ TEST_F (ClientAndServer, aBootThatIsCutOffHasFailed)
 
     EngineStartRecord record (createEngine);
     record.engineFolder = content.path();
-    record.configurationName = "Client.XML";
+    record.configurationName = "Client.xml";
     record.context = &heard;
     record.failureCallback = [] (void* context) { static_cast<Heard*> (context)->failure.signal(); };
     record.callback = [] (void* context, std::int16_t opcode)

@@ -3,6 +3,9 @@
 
 #include "tests/support/temporary_folder.h"
 
+#include <fstream>
+#include <sstream>
+
 namespace test
 {
 inline constexpr const char* kShippedFolder = REPOSITORY_FOLDER "content/";
@@ -13,9 +16,13 @@ class ContentCopy : public TemporaryFolder
 public:
     ContentCopy()
     {
-        const auto own = path();
-        std::filesystem::copy (kShippedFolder, std::u8string (own.begin(), own.end()),
-                               std::filesystem::copy_options::recursive);
+        // On Windows the library finds no folder under a name that ends with a separator.
+        const std::string_view shipped = kShippedFolder;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator (shipped))
+            if (entry.is_regular_file())
+                write (
+                    entry.path().generic_string().substr (shipped.size()),
+                    (std::ostringstream() << std::ifstream (entry.path(), std::ios::binary).rdbuf()).str());
     }
 
     // The shipped configuration with more keys, which win over its own.

@@ -51,10 +51,10 @@ struct EditFields : EditRig
 
 TEST_F (EditFields, ofTheGlobalPageWriteTheirOwnKeyAlone)
 {
-    configure ("<AHEADLENGTH>4000</AHEADLENGTH>");
+    configure ("<FORCEOFFSET>1000</FORCEOFFSET><AHEADLENGTH>4000</AHEADLENGTH>");
     expectTurns ("GLOB", { { 10, 1, 0.25, "GAINPADIN=-20" },
                            { 10, 2, 1, "GAINPADOUT=40" },
-                           { 42, 1, 0.5, "FEEDBACKFACTOR=0.5" },
+                           { 42, 1, 0.5, "FEEDBACKFACTOR=50" },
                            { 42, 2, source (Signal::lfo2), "FEEDBACKSOURCE=LFO2" },
                            { 42, 3, 0.5, "LOOKAHEAD=1995" }, // half of 176 samples
                            { 42, 4, 0.5, "GAINDRYFACTOR=-96.25" },
@@ -258,7 +258,7 @@ TEST_F (EditFields, setTheRateOnlyWhileItsSwitchIsOn)
     EXPECT_EQ (core().getbl (LongId::programRate), engineRate);
 
     turn (10, 3, 0.1);
-    EXPECT_NE (takeChanges().find ("PROGRAMRATE=2022"), std::string::npos);
+    EXPECT_NE (takeChanges().find ("PROGRAMRATE=20041"), std::string::npos);
     EXPECT_GT (core().getbl (LongId::programRate), 2 * engineRate);
 
     turn (10, 4, 0);

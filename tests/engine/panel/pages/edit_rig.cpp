@@ -45,7 +45,7 @@ constexpr auto kAwkwardProgram = R"(<PROGRAM>
 std::string plainly (std::string_view text)
 {
     const std::string value (platform::trimAscii (text));
-    const auto isNumber = ! value.empty() && value.find_first_not_of ("-.0123456789") == std::string::npos;
+    const auto isNumber = ! value.empty() && value.find_first_not_of ("+-.0123456789E") == std::string::npos;
     return isNumber ? platform::formatDouble ("%.10g", platform::parseDouble (value)) : value;
 }
 
@@ -64,7 +64,7 @@ std::map<std::string, std::string> keysOf (std::string_view document)
             continue;
         }
 
-        path += "/" + std::string (document.substr (at + 1, end - at - 1));
+        path.append ("/").append (document.substr (at + 1, end - at - 1));
         if (const auto next = document.find ('<', end); document[next + 1] == '/')
             keys[path.substr (1)] = plainly (document.substr (end + 1, next - end - 1));
     }
@@ -83,13 +83,13 @@ void EditRig::open (std::string_view button)
     {
         open (page_word::parameterList);
         panel->press (4, 2);
-        return pressOn ("  EDIT  ");
+        return pressOn ("EDIT");
     }
 
     if (panel->page() == int (PageNumber::parameter))
         pressOn ("PRMs");
     if (panel->page() == int (PageNumber::program) && button != page_word::kernel)
-        pressOn (" EDIT ");
+        pressOn ("EDIT");
 
     for (const auto scrollColumn : { 0, 50 })
         for (int step = 0; step < 2 && row (kButtonRow).find (button) == std::string::npos; ++step)

@@ -182,7 +182,7 @@ TEST_F (EditScreens, showItsParameters)
 )");
 
     pressOn ("RESONANCE");
-    pressOn ("  EDIT  ");
+    pressOn ("EDIT");
     EXPECT_SCREEN (R"(
   EditMode: PARM 2                                  PRMs
 

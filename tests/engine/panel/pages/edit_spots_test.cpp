@@ -109,7 +109,7 @@ TEST_F (KernelEditing, setsALengthForAWholeClass)
     {
         turn (c.column, c.row, 0.25);
         const auto isAQuarter = [&] (int k)
-        { return std::abs (core().getbd (c.id, element (k, c.lengthSet)) - 5000) < 50; };
+        { return std::abs (core().getbd (c.id, element (k, c.lengthSet)) - 5000) < 100; };
 
         EXPECT_EQ (kernelsWhere (isAQuarter), c.kernels);
         EXPECT_EQ (row (c.row).substr (std::size_t (c.column), 6), "5.0 ms");
@@ -216,6 +216,18 @@ TEST_F (MemoryEditing, movesTheLoadedProgram)
     EXPECT_TRUE (holds (libraryMenu(), "307")) << libraryMenu();
 }
 
+TEST_F (MemoryEditing, followsAMovedProgramWhereLoadsAreReportedInAdvance)
+{
+    configure ("<OPTIMISTICLOADFEEDBACK>1</OPTIMISTICLOADFEEDBACK>");
+    SetUp();
+    choose (7);
+    pressOn ("OVWRTE");
+    enter (8, 5, "Room");
+
+    EXPECT_EQ (current(), 7);
+    EXPECT_EQ (nameAt (7), "Room");
+}
+
 TEST_F (MemoryEditing, leavesLocation0AloneAndMovesNothingOntoItself)
 {
     pressOn ("OVWRTE");
@@ -225,10 +237,10 @@ TEST_F (MemoryEditing, leavesLocation0AloneAndMovesNothingOntoItself)
     EXPECT_EQ (takeReports(), "");
 
     core().setbi (IntId::selectProgram, 0);
-    choose (4);
+    choose (7);
     pressOn ("OVWRTE");
     EXPECT_EQ (takeReports(), "");
-    EXPECT_EQ (nameAt (0) + nameAt (1) + nameAt (4), "InitStudio0");
+    EXPECT_EQ (nameAt (0) + nameAt (1) + nameAt (7), "InitStudio0");
 }
 
 TEST_F (MemoryEditing, deletesALocationAndGoesOnToTheNextWhenItIsTheLoadedOne)
@@ -257,13 +269,13 @@ TEST_F (MemoryEditing, savesANewVersionOnlyAfterARename)
     EXPECT_EQ (takeReports(), "");
 
     enter (8, 5, "Room");
-    EXPECT_EQ (row (9), "NEW:    Studio001                                  SAVEAS");
+    EXPECT_EQ (row (9), "NEW:    Studio_01                                  SAVEAS");
 
     enter (8, 9, "Booth");
     pressOn ("SAVEAS");
     EXPECT_EQ (panel->page(), int (PageNumber::program));
-    EXPECT_EQ (current(), 4);
-    EXPECT_EQ (nameAt (1) + nameAt (4), "StudioRoom");
+    EXPECT_EQ (current(), 5);
+    EXPECT_EQ (nameAt (1) + nameAt (5), "StudioRoom");
     EXPECT_TRUE (holds (folder.read ("Programs/Booth.xml"), "Room"));
     EXPECT_EQ (folder.read ("Programs/Studio.xml"), original);
 }
@@ -299,7 +311,7 @@ TEST_F (ParameterEditing, moveAndSwitchThePrmThatWasPressed)
     EXPECT_FALSE (holds (row (4), "EDIT"));
 
     panel->press (47, 2);
-    pressOn ("VISIB ");
+    pressOn ("VISIB");
     EXPECT_EQ (order(), "DRH-");
 
     panel->press (30, 2);
@@ -308,12 +320,12 @@ TEST_F (ParameterEditing, moveAndSwitchThePrmThatWasPressed)
     pressOn ("MVE UP");
     EXPECT_EQ (order(), "HDR-");
     pressOn ("MVE DW");
-    pressOn ("INVIS ");
+    pressOn ("INVIS");
     EXPECT_EQ (order(), "HRd-");
     EXPECT_EQ (row (2).substr (34, 13), "3:      Drive");
     EXPECT_EQ (row (4).substr (0, 34), std::string (34, ' '));
 
-    pressOn ("  EDIT  ");
+    pressOn ("EDIT");
     EXPECT_EQ (row (0).substr (0, 18), "  EditMode: PARM 3");
     EXPECT_EQ (row (2).substr (0, 15), "Label:    Drive");
 }

@@ -43,13 +43,17 @@ GAIN IN:    -6.020 dB        GAIN OUT:   0.0000 dB
 )");
 }
 
-TEST_F (ProgramPage, pointsAtFilesThatPlayAtAnotherRate)
+TEST_F (ProgramPage, tellsOfConvertedFilesAndOfARateThatHasChangedSince)
 {
-    configure ("<RATECONVERSION>0</RATECONVERSION>");
     auto kernel = folder.read ("Kernels/Decay.wav");
     folder.write ("Kernels/Decay.wav", kernel.replace (24, 2, "\x80\xBB")); // its rate: 48000
     boot();
-    EXPECT_EQ (row (6), "FRT: 48000 Hz -> 48000 Hz <-");
+    EXPECT_EQ (row (3).substr (0, 13), std::string (12, ' ') + "c");
+    EXPECT_EQ (row (6), "FRT: 48000 Hz -> 44100 Hz");
+
+    core().setbi (IntId::sampleRate, 96'000);
+    panel->cycle();
+    EXPECT_EQ (row (6), "FRT: 48000 Hz -> 44100 Hz <-");
 }
 
 TEST_F (ProgramPage, aTypedNumberIsLoadedUnlessItIsTheCurrentOne)

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdio>
 #include <fstream>
 #include <limits>
 #include <map>
@@ -142,10 +143,11 @@ private:
         pagesSeen.insert (lastPage = page);
     }
 
+    // The stress page may post one load after another, and then never rests.
     void comeToRest()
     {
-        for (const platform::Deadline deadline (RunningEngine::kPatienceMilliseconds);
-             engine.panel().isBusy(); cycle())
+        const platform::Deadline deadline (RunningEngine::kPatienceMilliseconds);
+        for (; engine.panel().isBusy() && lastPage != int (PageNumber::test); cycle())
         {
             if (deadline.millisecondsLeft() == 0)
                 throw CoreAnsx ("the panel stays busy");
@@ -254,6 +256,9 @@ private:
     void chooseFromMenu()
     {
         comeToRest();
+        if (engine.panel().isBusy())
+            return;
+
         const auto menu = below (3);
         auto entries = panel.menu (menu);
         entries.push_back ("0 0 No such entry");
@@ -316,7 +321,8 @@ TEST (RandomWalk, reportsEveryBatchAndStaysInItsFolder)
     for (int page = 0; page < kWalkedPages; ++page)
         EXPECT_TRUE (pagesSeen.contains (page)) << "page " << page;
 
-    RecordProperty ("walks", seed - firstSeed);
+    if (seconds > 0)
+        std::printf ("%d walks, %d batches\n", seed - firstSeed, batches);
 }
 } // namespace
 } // namespace test

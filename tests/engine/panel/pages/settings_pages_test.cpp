@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace test
 {
 namespace
@@ -64,12 +66,11 @@ TEST_F (MasterPage, eachFieldWritesItsVariableFromEndToEnd)
                            { 43, 4, ShortId::exportAudioQuality, 1, 5 },
                            { 13, 5, ShortId::optimisationLevel, 1, 26 },
                            { 43, 5, LongId::lengthLimit, 6000, 30'000, element (0) },
-                           { 13, 6, ShortId::defaultAlgorithm, 1, 26 },
                            { 43, 6, LongId::lengthLimit, 6000, longestFreqd, element (1) },
                            { 13, 7, LongId::configuredProgramRate, 1000, 40'000 },
                            { 43, 7, LongId::guiRate, 5000, 150'000 },
                            { 13, 8, LongId::forceOffset, 500, 2000 },
-                           { 43, 8, DoubleId::lookAhead, 0, 6000 },
+                           { 43, 8, DoubleId::lookAhead, 0, 264e6 / 44100 }, // whole samples
                            { 13, 9, ShortId::unitLimit, 1, 7 },
                            { 43, 9, LongId::rateConversion, 0, 9'000'000 },
                            { 13, 10, BoolId::scanBoot, 0, 1 },
@@ -81,10 +82,11 @@ TEST_F (MasterPage, eachFieldWritesItsVariableFromEndToEnd)
         SCOPED_TRACE (row (c.row).substr (std::size_t (c.column - 13), 12));
         const auto held = [&] { return numberOf (readVariable (engine->panel().handle(), c.id, c.address)); };
 
-        dragToTop (c.column, c.row);
-        EXPECT_EQ (held(), c.top);
+        dragToTop (c.column, c.row); // a value beyond an end stays until the field has moved
         dragToBottom (c.column, c.row);
         EXPECT_EQ (held(), c.bottom);
+        dragToTop (c.column, c.row);
+        EXPECT_NEAR (held(), c.top, 1e-6);
     }
 }
 
@@ -93,8 +95,11 @@ TEST_F (MasterPage, warnsOfAnAlgorithmThatCannotBeUsed)
     open ("MAST");
     panel->drag (13, 6, 0, 26);
     EXPECT_EQ (row (6).substr (0, 19), "OPT FREQD: ! 12CUDA");
-    panel->drag (13, 6, 0, -26);
-    EXPECT_EQ (row (6).substr (0, 19), "OPT FREQD:   20IPPS");
+    EXPECT_EQ (core().getbh (ShortId::defaultAlgorithm), 20);
+
+    dragToTop (13, 6);
+    EXPECT_EQ (row (6).substr (0, 19), "OPT FREQD:   26IPPS");
+    EXPECT_EQ (core().getbh (ShortId::defaultAlgorithm), 26);
 }
 
 TEST_F (MasterPage, aBufferSizeThatIsNoOptionShowsAsALowerOne)
@@ -305,6 +310,47 @@ TEST_F (DiskPage, withoutAnyListThereIsNothingToLoadOrSave)
     pressOn ("SAVE");
     EXPECT_EQ (takeReports(), "");
     EXPECT_EQ (choice(), "      000..099");
+}
+
+TEST_F (SettingsPage, nothingChangesWhenPagesAreOpenedAndTheirFieldsClickedOn)
+{
+    // None of these can be shown by its field.
+    configure ("<METERTYPE>-1</METERTYPE><FONTCOLOUR>9</FONTCOLOUR><LTIMED>50001</LTIMED><OTIMED>40</OTIMED>"
+               "<DSPBUFFER>1000</DSPBUFFER><LOADERPRIORITY>7</LOADERPRIORITY>");
+    folder.write ("Skins/Other.V2S", "");
+    boot();
+
+    const auto state = [&]
+    {
+        core().setbv (CommandId::saveSetup);
+        return text (TextId::programDocument) + folder.read ("ORVANTHELIUM.XML");
+    };
+    const auto clickOn = [&] (int page, std::initializer_list<int> columns, int firstRow, int lastRow)
+    {
+        for (auto y = firstRow; y <= lastRow; ++y)
+            for (const auto x : columns)
+                panel->press (x, y);
+        EXPECT_EQ (panel->page(), page);
+    };
+
+    const auto before = state();
+    clickOn (0, { 12, 30 }, 2, 12);
+    pressButton ("MAST");
+    clickOn (2, { 13, 43 }, 3, 12);
+    pressButton ("MIDI");
+    clickOn (3, { 8 }, 2, 9);
+    pressButton ("DISK");
+    clickOn (4, { 17 }, 3, 4);
+    EXPECT_EQ (state(), before);
+
+    pressButton ("MAST");
+    dragToBottom (13, 3);
+    const auto inSimpleSet = state();
+    pressButton ("PROG");
+    clickOn (18, { 12, 30 }, 2, 12);
+    pressButton ("MAST");
+    clickOn (19, { 13 }, 3, 5);
+    EXPECT_EQ (state(), inSimpleSet);
 }
 
 TEST_F (SettingsPage, theAboutPageLeadsBackToTheMasterPage)

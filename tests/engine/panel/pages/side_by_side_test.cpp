@@ -51,7 +51,7 @@ TEST (RestingPanel, leavesTheAudioAloneOnEveryPage)
         { 11, [] (PageRig& rig) { rig.pressButton ("ENVS"); } },
         { 12, [] (PageRig& rig) { rig.pressButton ("DYNS"); } },
         { 13, [] (PageRig& rig) { rig.pressButton ("PRMS"); } },
-        { 14, [] (PageRig& rig) { rig.pressOn ("Drive"), rig.pressOn ("EDIT "); } },
+        { 14, [] (PageRig& rig) { rig.pressOn ("DRIVE"), rig.panel->press (52, 4); } },
         { 1, [] (PageRig& rig) { rig.panel->request (1); } },
     };
 

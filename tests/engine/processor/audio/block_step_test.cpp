@@ -182,6 +182,43 @@ TEST (Gains, andStagesActInTheirOrder)
     }
 }
 
+TEST (Gains, trimsThatUndoEachOtherOvershootOnlyWhenTheyAreNotSynced)
+{
+    for (const bool synced : { false, true })
+    {
+        AudioRig rig;
+        rig.keys["GAINPADINTRIMSYNC"] = std::to_string (synced);
+        rig.addKernelProgram ("Trimmed", { 1 }, true,
+                              kTrimSignals + tag ("GAINPADINTRIMSOURCE", trimOf (2))
+                                  + tag ("GAINPADOUTTRIMSOURCE", trimOf (2)));
+        rig.start();
+        rig.outputFor (0.1, 0.1);
+
+        double peak = 0;
+        for (const auto position : { -0.99987779471, -0.99993889735 })
+        {
+            rig.processor->setbd (DoubleId::parameterPlainActive, position, element (1));
+            const auto output = rig.run (constant (4096, 0.1, 0.1), { 512 })[0];
+            peak = std::max (peak, std::ranges::max (output));
+            EXPECT_NEAR (output.back(), 0.1, 1e-9);
+        }
+        EXPECT_NEAR (peak, synced ? 0.1 : 0.2, 1e-6);
+    }
+}
+
+TEST (Blenders, areHeardByTheWetMeterOnlyWhenTheyComeBeforeIt)
+{
+    for (const auto& [key, isHeard] :
+         { std::pair { "BLENDERBEFOREMETERS", true }, { "BLENDERASFIRST", false } })
+    {
+        AudioRig rig;
+        rig.addProgram ("Muted", kGainPad + blender ("BLENDER1", "mute left") + tag (key, "1"), true);
+        rig.start();
+        EXPECT_EQ (rig.outputFor (0.5, 0)[0], 0);
+        EXPECT_EQ (rig.signal (Signal::outMid) == -1, isHeard) << key;
+    }
+}
+
 TEST (Feedback, comesRoundOneSubBlockLateWhateverTheCalls)
 {
     struct Case

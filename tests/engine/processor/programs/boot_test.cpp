@@ -99,6 +99,17 @@ TEST_F (Boot, aFailedStepEndsItAndTheSignalPassesDry)
     }
 }
 
+TEST_F (Boot, aStepThatRunsOutOfMemoryFailsIt)
+{
+    auto& p = construct();
+    arguments.pool->setLimit (1);
+    const auto report = p.boot (true);
+    EXPECT_FALSE (report.succeeded);
+    EXPECT_EQ (report.step, 3);
+    EXPECT_EQ (report.status, "") << "the step did not come to its end";
+    EXPECT_EQ (settledGain(), 1);
+}
+
 TEST_F (Boot, onlyTheTriggerAndAChunkCompleteIt)
 {
     auto& p = construct();

@@ -225,6 +225,37 @@ TEST_F (Loading, duplicatesAreSkippedOnlyWhenAskedFor)
     }
 }
 
+TEST_F (Loading, neitherARecalledProgramNorARateVariantIsADuplicate)
+{
+    keys["SKIPDUPLICATES"] = keys["DYNAMICRATECONVERSION"] = keys["DYNAMICRATECONVERSIONTYPE"] = "1";
+    addKernelProgram ("Warm", { 1 }, true);
+    auto& p = boot();
+
+    p.setbd (DoubleId::gainPadIn, 0.5);
+    const auto chunk = p.getck (false);
+    p.setbd (DoubleId::gainPadIn, 1);
+    p.setck (chunk);
+    EXPECT_NEAR (p.getbd (DoubleId::gainPadIn), 0.5, 1e-5);
+
+    p.setbi (IntId::updateSampleRate, 48000);
+    EXPECT_EQ (p.getbl (LongId::secondVectorRate), 48000);
+}
+
+TEST_F (Loading, aPackedProgramAtLocationZeroIsAFallbackLikeAnyOther)
+{
+    folder.write ("Programs/Zero.v2p", packedProgram ("Zero", "zero.v2v"));
+    folder.write ("Programs/zero.v2v", vectors (0.25));
+    listEntries = { listEntry (0, "Zero.v2p") };
+    const auto half = addKernelProgram ("Half", { 0.5 });
+    boot();
+
+    for (const auto& [location, gain] : { std::pair { half, 0.5 }, { 77, 0.25 }, { half, 0.5 }, { 0, 0.25 } })
+    {
+        select (location);
+        EXPECT_NEAR (settledGain(), gain, 1e-12) << location;
+    }
+}
+
 TEST_F (Loading, aProgramWithSoftwareBypassStaysInStandby)
 {
     const auto bypassed = addKernelProgram ("Bypassed", { 0.5 }, false, tag ("SOFTWAREBYPASS", "1"));

@@ -124,6 +124,20 @@ TEST_F (Units, theOptimisationLevelPicksTheLengthSetUnlessTheProgramForcesTheSec
     }
 }
 
+TEST_F (Units, aLengthEditMayAlsoMakeAKernelLonger)
+{
+    const auto kernel = noise (5000, 5);
+    const auto length = tag ("LENGTH", microseconds (100));
+    addProgram ("Short", elementOf ({ kernel }, tag ("OT1", length) + tag ("OT2", length)), true);
+
+    for (const auto& [level, set, samples] : { std::tuple { "3", 0, 400 }, { "20", 1, 4500 } })
+    {
+        keys["OTIMED"] = level;
+        boot().setbd (DoubleId::elementLength, std::stod (microseconds (samples)), element (0, set));
+        EXPECT_LT (largestDifference (response (5000), cutTo (kernel, samples, 5000)), 1e-12) << level;
+    }
+}
+
 TEST_F (Units, aHybridsHeadAndTailPlayTheWholeKernelAlsoAfterLengthEdits)
 {
     const auto kernel = noise (1000, 5);

@@ -151,6 +151,20 @@ TEST_F (HostileCaller, noChunkDoesHarm)
           });
 }
 
+TEST_F (HostileCaller, aProgramThatIsMadeToPlayBeforeTheBootDoesNoHarm)
+{
+    bootFromFreshFiles();
+    auto& p = reconstruct();
+    p.setbs (TextId::loadList, "Boot.xml", element (0));
+    select (1);
+    p.setbb (BoolId::standby, false);
+    p.setbh (ShortId::optimisationLevel, 12);
+    EXPECT_TRUE (std::isfinite (settledGain()));
+
+    EXPECT_TRUE (p.boot (true).succeeded);
+    EXPECT_NEAR (settledGain(), 0.5, 1e-9);
+}
+
 TEST_F (HostileCaller, noTypedCallDoesHarm)
 {
     fuzz ({ .seeds = { "any text will do" }, .rounds = 25 },

@@ -143,7 +143,7 @@ const Row kRows[] = {
     { "PEXORAGROUP", TextId (408) },
     { "SKINNAME", TextId (310) },
     { "SKINSUBPATH", TextId (62), "s/", "@s/Skin" },
-    { "ALTERNATIVESKINNAME", TextId (291), "s/x.v2s", "@s/" },
+    { "ALTERNATIVESKINNAME", TextId (291), "s/x.v2s", "@s/x.v2s" },
     { "VECTORSUBPATH", TextId (17), "v/", "@v/" },
     { "VECTORSUBPATH", TextId (102), "v/", "@v/" },
     { "ENGINESUBPATH", TextId (418), "e/", "@e/" },

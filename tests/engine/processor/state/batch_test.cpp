@@ -168,6 +168,7 @@ TEST_F (Batch, aLoadIsOnlyForItsMidiChannel)
 
 TEST_F (Batch, monoAndHybridTakeEffectWithTheirReload)
 {
+    keys["SKIPDUPLICATES"] = "1"; // which is not meant for these
     const auto location = std::to_string (addKernelProgram ("Long", std::vector (256, 1.0 / 512), true));
     auto& p = boot();
     for (const bool on : { true, false })
@@ -182,16 +183,15 @@ TEST_F (Batch, monoAndHybridTakeEffectWithTheirReload)
 
 TEST_F (Batch, aStepThatFailsEndsItAndStandbyWithIt)
 {
-    folder.write ("Kernels/init.wav", kernelFile ({ 1 }));
-    const auto init = programText ("Init", elementWith ("init.wav"));
-    folder.write ("Programs/Init.xml", init);
+    // The new rate needs new crossfade tables.
+    addKernelProgram ("Smooth", { 0.5 }, true, tag ("SMOOTH", "1"));
     auto& p = boot();
-    folder.write ("Kernels/init.wav", "rubbish");
-    select (0);
+    p.setck (tag ("SETUP", tag ("PROGRAMLAZY", tag ("FORCERATE", "96000"))), true);
+    arguments.pool->setLimit (1);
 
-    EXPECT_EQ (runBatch ("SAVEPROGRAM", { { "SAVING", "saving" } }), Texts { "" });
-    EXPECT_FALSE (p.getbb (BoolId::standby));
-    EXPECT_EQ (folder.read ("Programs/Init.xml"), init);
+    EXPECT_EQ (runBatch ("DELAYEDCHUNK"), Texts { "" });
+    EXPECT_TRUE (p.getbb (BoolId::loadFinished)) << "the chunk is no longer in progress";
+    EXPECT_NEAR (settledGain(), 0.5, 1e-9);
 }
 
 TEST_F (Batch, aChoiceGoesThroughTheCombinationIndex)

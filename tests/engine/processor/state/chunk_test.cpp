@@ -115,6 +115,54 @@ TEST_F (Recall, withLazyOptimizationTheSameProgramIsNotLoadedAgain)
     p.setck (chunk);
     EXPECT_EQ (mix3(), 0.75);
     EXPECT_EQ (p.getbd (DoubleId::gainPadIn), 0.5);
+
+    request ("Cold.xml");
+    p.setck ("NOCHUNK");
+    const auto withList = p.getck (true);
+    boot();
+    select (warm);
+    processor->setck (withList);
+    EXPECT_EQ (programName(), "Cold") << "the same location, but another program";
+}
+
+TEST_F (Recall, listsComeBackForAllTheirLocationsOrWithAddOnSetupForTheCurrentOne)
+{
+    struct Case
+    {
+        bool lazy, addOnSetup;
+        int location;
+        std::string playing, first, seventh;
+    };
+    for (const auto& c : { Case { false, false, warm, "Cold", "Cold", "Bright" },
+                           { true, false, warm, "Cold", "Cold", "Bright" },
+                           { true, true, warm, "Cold", "Cold", "0" },
+                           { true, true, bright, "Bright", "Warm", "0" } })
+    {
+        keys["CHUNKADDONSETUP"] = std::to_string (c.addOnSetup);
+        boot().setbs (TextId::setupText, tag ("SETUP", listEntry (warm, "Cold.xml")));
+        processor->setbs (TextId::setupText, tag ("SETUP", listEntry (7, "Bright.xml")));
+        select (c.location);
+
+        const auto chunk = processor->getck (c.lazy);
+        SCOPED_TRACE (chunk.text());
+        boot().setck (chunk);
+        EXPECT_EQ (programName(), c.playing);
+        EXPECT_EQ (text (TextId::locationName, element (warm)), c.first);
+        EXPECT_EQ (text (TextId::locationName, element (7)), c.seventh);
+    }
+}
+
+TEST_F (Recall, theLastOneThatWasTakenIsAppliedOnceOnCommand)
+{
+    auto& p = boot();
+    select (warm);
+    p.getck (false);
+    for (const auto* name : { "Warm", "Cold" })
+    {
+        select (cold);
+        p.setbv (CommandId::applyChunkBuffer);
+        EXPECT_EQ (programName(), name);
+    }
 }
 
 TEST_F (Recall, aProgramWhoseFileIsGoneStillFindsItsKernels)

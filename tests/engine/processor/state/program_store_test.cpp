@@ -1,5 +1,6 @@
 // Saving programs and banks, and the files that must survive it.
 #include "tests/engine/processor/processor_fixture.h"
+#include "tests/engine/runtime/log/captured_log.h"
 
 namespace vorlan
 {
@@ -152,5 +153,66 @@ TEST_F (Saving, aRenamedProgramAndItsBankCanBeReadAgain)
 
     keys["SETUPROMNAME"] = "Saved.xml";
     EXPECT_EQ (descriptionAfterRestart (1), "edited");
+}
+
+TEST_F (Saving, aLocationWhoseProgramIsNotTheOneThatPlaysKeepsItsFileAndItsText)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    const auto cold = addKernelProgram ("Cold", { 0.5 });
+    const auto original = folder.read ("Programs/Cold.xml");
+    folder.write ("Lists/Cold.xml", tag ("SETUP", listEntry (warm, "Cold.xml")));
+
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        { "location 0 plays in its place",
+          [&]
+          {
+              folder.write ("Kernels/Cold.wav", "rubbish");
+              select (cold);
+              folder.write ("Kernels/Cold.wav", kernelFile ({ 0.5 }));
+          } },
+        { "a list waits for its reload",
+          [&]
+          {
+              processor->setbs (TextId::listFileName, "Cold.xml");
+              processor->getbb (BoolId::applyListFile);
+          } },
+        { "it was moved onto the current one",
+          [&]
+          {
+              runBatch ("OVERWRITEMEMORYLOC",
+                        { { "OLDPROGRAM", std::to_string (cold) }, { "NEWPROGRAM", std::to_string (warm) } });
+          } },
+    };
+    for (const auto& [why, bringAbout] : ways)
+    {
+        SCOPED_TRACE (why);
+        auto& p = boot();
+        bringAbout();
+
+        const CapturedLog log (1);
+        p.getck (false);
+        p.setbs (TextId::programFileName, "Cold");
+        for (const auto* step : { "SAVEPROGRAM", "SAVEPROGRAM_1", "VERSIONING" })
+            runBatch (step, { { "VERSIONINGNAME", "Cold_01" } });
+
+        EXPECT_EQ (folder.read ("Programs/Cold.xml"), original);
+        EXPECT_FALSE (folder.holds ("Programs/Cold_01.xml"));
+        EXPECT_EQ (std::ranges::count_if (log.lines(), [] (auto& line)
+                                          { return line.find ("nothing is saved") != line.npos; }),
+                   3);
+
+        runBatch ("READPROGRAM", { { "NEWPROGRAM", std::to_string (p.getbi (IntId::currentLocation)) } });
+        EXPECT_EQ (programName(), "Cold");
+    }
+}
+
+TEST_F (Saving, aProgramThatWasMovedIsStillSavedToItsOwnFile)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    boot().setbi (IntId::currentLocation, 7);
+    runBatch ("OVERWRITEMEMORYLOC", { { "OLDPROGRAM", std::to_string (warm) }, { "NEWPROGRAM", "7" } });
+    describe ("edited");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (descriptionAfterRestart (warm), "edited");
 }
 } // namespace vorlan

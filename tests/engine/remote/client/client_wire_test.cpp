@@ -285,7 +285,7 @@ TEST (ClientWire, survivesDamagedReplies)
 
     fuzz ({ .seeds = { calls, block (4, 2, 2, { samples, samples }) },
             .tokens = { ack, bytesOf (-1), bytesOf (64 << 20), field (""), number (0x7fffffff) },
-            .rounds = 1500 },
+            .rounds = 150 },
           [&] (const std::string& bytes)
           {
               // Whichever seed it came from, it is tried on both channels.

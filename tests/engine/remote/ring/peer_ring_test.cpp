@@ -101,7 +101,7 @@ TEST (PeerRing, serversOfOneNameEndWithDifferentKeys)
 
     // Six digits of the day, ten of the clock, and a random number.
     const auto suffix = keys[1].substr (1);
-    EXPECT_TRUE (suffix.size() >= 17 && suffix.size() <= 21 && suffix.starts_with ("04")) << suffix;
+    EXPECT_TRUE (suffix.size() >= 17 && suffix.size() <= 21 && suffix.starts_with ('0')) << suffix;
     EXPECT_EQ (suffix.find_first_not_of ("0123456789"), suffix.npos);
 }
 

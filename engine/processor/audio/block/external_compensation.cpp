@@ -1,5 +1,5 @@
 // Prepares a program's EXTERNAL stages, and makes up for their latency.
-#include "engine/processor/audio/external_compensation.h"
+#include "engine/processor/audio/block/external_compensation.h"
 
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"

@@ -1,5 +1,5 @@
 // How often a program ticks.
-#include "engine/processor/audio/program_rate.h"
+#include "engine/processor/audio/timing/program_rate.h"
 
 #include "engine/processor/programs/unit_set.h"
 #include "engine/runtime/log/engine_log.h"

@@ -1,5 +1,5 @@
 // The processing route.
-#include "engine/processor/audio/block_dispatch.h"
+#include "engine/processor/audio/block/block_dispatch.h"
 
 #include "engine/processor/programs/unit_set.h"
 #include "engine/program/program_chain.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/processor/audio/audio_gate.h"
-#include "engine/processor/audio/program_rate.h"
+#include "engine/processor/audio/timing/program_rate.h"
 #include "engine/processor/processor_status.h"
 
 namespace vorlan
@@ -10,7 +10,7 @@ namespace vorlan
 class ProgramChain;
 struct AdoptedProgram;
 
-// All calls but checkRateConversion take their locks themselves, and only when the rate does change. They
+// The calls that set a rate take their locks themselves, and only when the rate does change. They
 // ignore a rate outside 1 to 1,000,000 Hz.
 class SampleRateControl
 {
@@ -38,7 +38,14 @@ public:
     // Sets rateConversionRequest: whether the program should be loaded again for the present rate. No lock.
     void checkRateConversion();
 
+    // True once for such a request, when DYNAMICRATECONVERSIONTYPE leaves the reload to the caller.
+    bool takeConversionRequest();
+
+    // DYNAMICRATECONVERSION, with a type that exists.
+    bool convertsDynamically() const;
+
 private:
+    bool reloadsOnRequest() const;
     bool hasVariantFor (std::int32_t rate) const;
     void takeRate (std::int32_t rate);
 

@@ -1,7 +1,7 @@
 // What a program does to one block.
-#include "engine/processor/audio/block_step.h"
+#include "engine/processor/audio/block/block_step.h"
 
-#include "engine/processor/audio/external_compensation.h"
+#include "engine/processor/audio/block/external_compensation.h"
 #include "engine/processor/audio/level_meters.h"
 #include "engine/processor/programs/host_controls.h"
 #include "engine/processor/programs/unit_set.h"

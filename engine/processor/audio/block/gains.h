@@ -1,7 +1,7 @@
 // The gains around a program, which are pulled from it anew for every chunk of audio.
 #pragma once
 
-#include "engine/processor/audio/program_switches.h"
+#include "engine/processor/audio/block/program_switches.h"
 #include "engine/processor/configuration/processor_settings.h"
 
 #include <array>

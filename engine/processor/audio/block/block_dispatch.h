@@ -6,7 +6,7 @@
 // crosses the end of one: so the output is there whenever it is read.
 #pragma once
 
-#include "engine/processor/audio/block_worker.h"
+#include "engine/processor/audio/block/block_worker.h"
 #include "engine/processor/configuration/block_sizes.h"
 
 #include <optional>

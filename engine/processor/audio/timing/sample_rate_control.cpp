@@ -1,5 +1,5 @@
 // The ways in which a processor learns of a new sample rate.
-#include "engine/processor/audio/sample_rate_control.h"
+#include "engine/processor/audio/timing/sample_rate_control.h"
 
 #include "engine/convolution/audio_files/rate_conversion.h"
 #include "engine/processor/programs/adopted_program.h"
@@ -88,9 +88,25 @@ void SampleRateControl::setHostRate (std::int32_t rate)
 {
     forceRate (rate);
 
-    const std::int32_t type = settings.dynamicRateConversionType;
-    if (type >= kFirstReloadOnRequest && type <= kLastReloadOnRequest && hasVariantFor (rate))
+    if (reloadsOnRequest() && hasVariantFor (rate))
         status.rateConversionRequest = true;
+}
+
+bool SampleRateControl::takeConversionRequest()
+{
+    return reloadsOnRequest() && status.rateConversionRequest.exchange (false);
+}
+
+bool SampleRateControl::convertsDynamically() const
+{
+    const std::int32_t type = settings.dynamicRateConversionType;
+    return settings.dynamicRateConversion && type >= 0 && type <= kLastReloadOnRequest;
+}
+
+bool SampleRateControl::reloadsOnRequest() const
+{
+    const std::int32_t type = settings.dynamicRateConversionType;
+    return type >= kFirstReloadOnRequest && type <= kLastReloadOnRequest;
 }
 
 void SampleRateControl::setRateWord (std::int32_t rate)

@@ -1,5 +1,5 @@
 // The thread to which a processor may hand its blocks.
-#include "engine/processor/audio/block_worker.h"
+#include "engine/processor/audio/block/block_worker.h"
 
 #include "engine/processor/audio/float_mode.h"
 #include "engine/runtime/log/engine_log.h"

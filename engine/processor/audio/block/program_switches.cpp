@@ -1,5 +1,5 @@
 // Which parts of the block step the adopted program uses.
-#include "engine/processor/audio/program_switches.h"
+#include "engine/processor/audio/block/program_switches.h"
 
 #include "engine/program/program_chain.h"
 #include "engine/stages/controls/control.h"

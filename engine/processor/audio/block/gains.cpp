@@ -1,5 +1,5 @@
 // The gains around a program.
-#include "engine/processor/audio/gains.h"
+#include "engine/processor/audio/block/gains.h"
 
 #include "engine/program/program_chain.h"
 #include "engine/stages/modulators/host_parameter.h"

@@ -1,5 +1,5 @@
 // Ticks a program's modulators.
-#include "engine/processor/audio/program_clock.h"
+#include "engine/processor/audio/timing/program_clock.h"
 
 #include "engine/processor/programs/unit_set.h"
 #include "engine/program/program_chain.h"

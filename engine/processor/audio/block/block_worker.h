@@ -1,7 +1,7 @@
 // The thread to which a processor may hand its blocks.
 #pragma once
 
-#include "engine/processor/audio/block_step.h"
+#include "engine/processor/audio/block/block_step.h"
 #include "engine/runtime/threads/worker_thread.h"
 
 namespace vorlan

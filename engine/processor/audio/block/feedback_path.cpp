@@ -1,5 +1,5 @@
 // Feeds a program's output back into its input.
-#include "engine/processor/audio/feedback_path.h"
+#include "engine/processor/audio/block/feedback_path.h"
 
 namespace vorlan
 {

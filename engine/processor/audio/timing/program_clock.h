@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/processor/audio/audio_gate.h"
-#include "engine/processor/audio/program_rate.h"
+#include "engine/processor/audio/timing/program_rate.h"
 #include "engine/processor/processor_status.h"
 
 namespace vorlan
@@ -19,10 +19,8 @@ public:
 
     // ---- For any thread. The next block step serves these; none takes a lock.
 
-    void requestTick()
-    {
-        tickRequested = ! gate.isStandby();
-    } // one that doesn't advance time; not in standby
+    // One that doesn't advance time; not in standby.
+    void requestTick() { tickRequested = ! gate.isStandby(); }
     void restartMixCycles() { pendingMixTicks = settings.mixRateCycles.load(); }
 
     // Answers the linear level that the last request for this EVF has found.
@@ -34,6 +32,9 @@ public:
 
     // Evaluates the PRMs, after a tick unless the audio keeps them moving. It takes its locks itself.
     void refreshUserParameters();
+
+    // Without the tick, under programLock.
+    void evaluateUserParameters();
 
     // ---- For the block step.
 
@@ -51,7 +52,6 @@ private:
     void serveRequests();
     bool isMixTickDue() const;
     void flipVectorSet();
-    void evaluateUserParameters();
 
     const ProcessorSettings& settings;
     ProcessorStatus& status;

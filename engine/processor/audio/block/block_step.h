@@ -1,10 +1,10 @@
 // What a program does to one block: from the input ring through its stages and units to the output ring.
 #pragma once
 
-#include "engine/processor/audio/feedback_path.h"
-#include "engine/processor/audio/gains.h"
-#include "engine/processor/audio/processing_load.h"
-#include "engine/processor/audio/program_clock.h"
+#include "engine/processor/audio/block/feedback_path.h"
+#include "engine/processor/audio/block/gains.h"
+#include "engine/processor/audio/timing/processing_load.h"
+#include "engine/processor/audio/timing/program_clock.h"
 #include "engine/program/program_header.h"
 
 namespace vorlan
