@@ -57,7 +57,10 @@ void RunningEngine::waitForBoot()
         return;
 
     held.unlock();
-    throw CoreAnsx (CoreString::concat ("the boot failed: ", core().getbs (TextId::bootStatus).trimmed()));
+    const auto status = core().getbs (TextId::bootStatus).trimmed();
+    throw CoreAnsx (CoreString::concat (
+        "the boot failed: ",
+        status.isEmpty() ? "no processor could be built from the configuration" : status.view()));
 }
 
 void RunningEngine::waitUntilAtRest()

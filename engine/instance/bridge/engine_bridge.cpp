@@ -2,6 +2,7 @@
 #include "engine/instance/bridge/engine_bridge.h"
 
 #include "bridges/processor_state.h"
+#include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/runtime_texts.h"
 
 #include <cstdio>
@@ -68,7 +69,7 @@ VorlanAPIstatic::~VorlanAPIstatic()
 
 void VorlanAPIstatic::startEngine()
 {
-    if (record == nullptr || record->effect() != nullptr)
+    if (record == nullptr || record->effect() != nullptr || hasBootEnded())
         return;
 
     // Queued first: the engine may report before the command returns.
@@ -80,9 +81,18 @@ void VorlanAPIstatic::startEngine()
                           });
 
     record->blockSize = kEngineBlockSize;
-    record->command (EngineStartRecord::kCreateEffect);
-    ++enginesInProcess;
-    requestThread = std::thread ([this, engine = record->effect()] { serveRequests (*engine); });
+    try
+    {
+        record->command (EngineStartRecord::kCreateEffect);
+        requestThread = std::thread ([this, engine = record->effect()] { serveRequests (*engine); });
+        ++enginesInProcess;
+    }
+    catch (const std::exception& failure) // no memory or no thread, which must not end the host
+    {
+        record->command (EngineStartRecord::kDestroyEffect);
+        engineLogError ({ "the engine could not be started: ", failure.what() }, 1);
+        failureCallback (this);
+    }
 }
 
 bool VorlanAPIstatic::waitForBoot()

@@ -39,7 +39,8 @@ public:
                      EngineOptions options);
     ~VorlanAPIstatic();
 
-    // Only the first call does anything. The engine boots in the background.
+    // Only the first call does anything. The engine boots in the background; one that cannot be made is a
+    // failed boot.
     void startEngine();
 
     bool isBooted() const { return boot == Boot::done; }

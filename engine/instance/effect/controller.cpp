@@ -46,10 +46,13 @@ CoreCtrl::~CoreCtrl()
     logStep ("CoreCtrl destructor ends");
 }
 
-void CoreCtrl::start()
+bool CoreCtrl::start()
 {
-    if (! isStopRequested())
-        CoreTthh::start();
+    if (isStopRequested())
+        return false;
+
+    CoreTthh::start();
+    return isRunning();
 }
 
 void CoreCtrl::close()

@@ -33,8 +33,8 @@ public:
               EffectParameters& parameters, SharedEvent& wake, ControllerMode mode);
     ~CoreCtrl() override;
 
-    // Once all is built that a tick touches. A stopped controller never starts.
-    void start();
+    // Once all is built that a tick touches. False when it has been stopped, or gets no thread.
+    bool start();
 
     // Waits for the tick under way. Close the panel first, or that may be a whole boot.
     void close();

@@ -164,7 +164,10 @@ void CoreEfct::attachBridge()
     startRecord->controller = &instance->controller;
     instance->controller.attach();
     instance->panel().setBridgeAttached (true);
-    instance->controller.start();
+
+    // Without its thread the engine would never boot, and never say so.
+    if (! instance->controller.start())
+        startRecord->reportFailure();
 }
 
 void CoreEfct::reopenOn (EngineStartRecord* record, bool withThread)

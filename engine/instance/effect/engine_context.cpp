@@ -96,16 +96,19 @@ CoreRef<EngineCore> EngineContext::makeCore (const ProcessorFactory& factory) co
 // From here on every variable is the server's, the paths of skin and add-ons too.
 void EngineContext::connectIfConfigured()
 {
+    // A processor whose construction has failed answers every text as empty.
     const auto port = engineCore->getbs (TextId::engineServerPort);
-    if (port == texts::nullKeyword)
+    if (port == texts::nullKeyword || port.isEmpty())
         return;
 
     const auto address = engineCore->getbs (TextId::engineServerAddress).trimmed();
     const auto path = forwardSlashes (engineCore->getbs (TextId::configurationPath));
-    const Registration registration { fileFolder (path), fileName (path),
-                                      engineCore->getbb (BoolId::pexoraClient) };
+    const bool asksForRack = engineCore->getbb (BoolId::pexoraClient);
+    const Registration registration { fileFolder (path), fileName (path), asksForRack };
 
-    if (! engineCore->connectToServer (address, port.toInt(), registration))
+    if (engineCore->connectToServer (address, port.toInt(), registration))
+        serverLink = asksForRack ? ServerLink::rackClient : ServerLink::client;
+    else
         engineLogError ({ "No engine server answers at ", address, ":", port, "; working locally" }, 1);
 }
 

@@ -23,6 +23,13 @@ struct ContextArguments
 class EngineContext
 {
 public:
+    enum class ServerLink
+    {
+        none,
+        client,
+        rackClient
+    };
+
     // Throws when a part cannot be built. The host outlives the context.
     EngineContext (const ContextArguments& arguments, PanelHost& host);
     ~EngineContext();
@@ -35,6 +42,9 @@ public:
     // The engine's files are the items of one container.
     bool isDataInContainer() const { return dataInContainer; }
 
+    // As it was made at the construction.
+    ServerLink linkToServer() const { return serverLink; }
+
 private:
     CoreRef<EngineCore> makeCore (const ProcessorFactory& factory) const;
     void connectIfConfigured();
@@ -45,6 +55,7 @@ private:
     const bool sharesCore;
     const CoreRef<EngineCore> engineCore;
     bool dataInContainer;
+    ServerLink serverLink = ServerLink::none;
     CoreRef<Skin> loadedSkin;
     std::unique_ptr<CoreDsif> ownPanel;
 };

@@ -20,6 +20,14 @@ std::unique_ptr<CaptureRecorder> makeRecorder (EngineVariables& core, const Effe
                           .captureSeconds = core.getbi (IntId::dlvrTime),
                           .sampleRate = sampleRate });
 }
+
+ControllerMode modeFor (EngineContext::ServerLink link, ControllerMode withoutLink)
+{
+    if (link == EngineContext::ServerLink::none)
+        return withoutLink;
+    return link == EngineContext::ServerLink::rackClient ? ControllerMode::rackClient
+                                                         : ControllerMode::client;
+}
 } // namespace
 
 OpenInstance::OpenInstance (AudioEffectX& effect, CorePpwr& port, const ContextArguments& arguments,
@@ -29,7 +37,7 @@ OpenInstance::OpenInstance (AudioEffectX& effect, CorePpwr& port, const ContextA
                   mode == ControllerMode::served || mode == ControllerMode::servedToRack),
       chunkStore (context.core(), core().getbi (IntId::chunkType)),
       recorder (makeRecorder (core(), parameters, effect.wholeSampleRate())),
-      controller (effect, port, context, parameters, wakeController, mode)
+      controller (effect, port, context, parameters, wakeController, modeFor (context.linkToServer(), mode))
 {
     records.setCore (core());
 }

@@ -88,6 +88,7 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
 {
     const ContentCopy damaged;
     damaged.write (kEngineFiles + "Programs/X1.xml", "<A>1</A></A>");
+    damaged.writeConfiguration ("Huge.XML", "<WORKBUFFER>2000000000</WORKBUFFER>");
 
     struct Case
     {
@@ -104,6 +105,7 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
            { { kShippedFolder, "--menu", "5" }, "no menu 5" },
            { { kShippedFolder, "--configuration", "None.XML" }, "master descriptor not found" },
            { { kShippedFolder, "--load", "Pre X3", "--process", input, output }, "\"Pre Off\" is playing" },
+           { { damaged.path(), "--configuration", "Huge.XML" }, "no processor could be built" },
            { { damaged.path(), "--load", "Pre X1" }, "could not be loaded" },
            { { kShippedFolder, "--process", folder.path ("none.wav"), output }, "none.wav" },
            { { kShippedFolder, "--process", input, folder.path ("no/out.wav") }, "could not be written" } })

@@ -235,6 +235,23 @@ TEST_F (Bridge, theLastOfManyRequestsIsTheLastLoad)
     EXPECT_EQ (engine.programs (0).back(), "Pre X4");
 }
 
+TEST (BridgeStart, anEngineThatCannotBeMadeIsAFailedBootAndIsNotTriedAgain)
+{
+    int tries = 0, changes = 0;
+    const EngineFactory failing = [&] (auto&) -> std::unique_ptr<EngineEffect>
+    {
+        ++tries;
+        throw std::bad_alloc();
+    };
+    const auto bridge = VorlanAPIstatic::create (0, "/", [&] { ++changes; }, { failing, 60s, 24h });
+
+    bridge->startEngine();
+    bridge->startEngine();
+    EXPECT_EQ (std::pair (tries, changes), std::pair (1, 1));
+    EXPECT_TRUE (bridge->hasBootEnded() && bridge->isDamaged());
+    EXPECT_EQ (bridge->effect(), nullptr);
+}
+
 TEST (BridgeShutdown, pausesOnlyAfterTheLastEngineOfTheProcess)
 {
     test::RecordingEngine first, last;

@@ -74,6 +74,18 @@ TEST (EffectObject, aFailedOpenIsReportedAndLeavesItDisabled)
     EXPECT_EQ (out, 7);
 }
 
+TEST (EffectObject, aControllerThatDoesNotStartIsAFailedBoot)
+{
+    int failures = 0;
+    FakeEffect made;
+    made.record.context = &failures;
+    made.record.failureCallback = [] (void* count) { ++*static_cast<int*> (count); };
+
+    made.controller().setMode (ControllerMode::stopped);
+    made->attachBridge();
+    EXPECT_EQ (failures, 1);
+}
+
 TEST (EffectObject, aMasterReadsItsPathAndGetsAProcessorForEachSetup)
 {
     FakeFactory fakes ([] (auto& fake)
@@ -130,6 +142,26 @@ TEST (EffectObject, handsItsSkinToTheCoreUnlessThatIsAContainersSkinOfButtons)
         EXPECT_EQ (fakes.take (IntId::combinationEntry), c.isUsed ? Lines { "0=1@3,4" } : Lines {});
         EXPECT_EQ (fakes.take (ShortId::fontColour), Lines { "0=0" });
     }
+}
+
+TEST (EffectObject, aRecordWithAnEmptySkinNameTakesTheSkinFromTheDataContainer)
+{
+    const TemporaryFolder folder;
+    CoreFsys skin (CoreRef<CorePool>::make()), data (CoreRef<CorePool>::make());
+    skin.setItemData (
+        "ROM.XML",
+        "<SKIN><SLIDERS><MIX1><ROUTINGDISPLACEMENT>2</ROUTINGDISPLACEMENT></MIX1></SLIDERS></SKIN>");
+    ASSERT_TRUE (skin.save (folder.path ("packed")));
+    data.setItemData ("Skin.V2S", folder.read ("packed"));
+    ASSERT_TRUE (data.save (folder.path ("Data.V2S")));
+
+    FakeFactory fakes (
+        [&] (auto& fake)
+        { fake.put (TextId::dataPath, folder.path ("Data.V2S")).put (TextId::skinName, "Skin.V2S"); });
+    EngineStartRecord record (nullptr);
+    record.skinFileName = "";
+    CoreEfct::constructSlave (record, { EffectHost::none(), fakes.factory() })->setParameter (0, 1);
+    EXPECT_EQ (fakes.take (DoubleId::parameterBase), Lines { "0=1@2,-1" });
 }
 
 TEST (EffectObject, aSingleSlotThatWaitsForItsOrderPlays)
@@ -205,6 +237,32 @@ TEST (EffectObject, inReloadMode3ARateAppliesAtTheNextResumeAndOnce)
     EXPECT_EQ (made.fakes.take (BoolId::refreshLastChunk).size(), 1u);
     EXPECT_EQ (made.fakes.take (FakeProcessor::kChunk), Lines { "0=<SETUP></SETUP>" });
     EXPECT_EQ (made->getInitialDelay(), 100);
+}
+
+TEST (EffectObject, onlyReloadMode4AppliesTheSetupAtTheOpen)
+{
+    for (const int mode : { 3, 4 })
+    {
+        FakeEffect made ([&] (auto& fake) { fake.put (IntId::dynamicRateConversionType, mode); });
+        EXPECT_EQ (made.fakes.take (FakeProcessor::kChunk),
+                   mode == 4 ? Lines { "0=<SETUP></SETUP>" } : Lines {});
+    }
+}
+
+TEST (EffectObject, theVendorCallDeclaresTheLatencyThatTheRackLastFound)
+{
+    FakeEffect made ([] (auto& fake) { fake.latency = 64; });
+    const auto declared = [&]
+    {
+        std::int32_t answer = -1;
+        made->vendorSpecific (VendorCall::latency, 0, &answer, 0);
+        return std::pair (answer, made->getInitialDelay());
+    };
+
+    made.fakes[0].latency = 100;
+    EXPECT_EQ (declared(), std::pair (64, 64));
+    EXPECT_EQ (made->latency(), 100);
+    EXPECT_EQ (declared(), std::pair (100, 100));
 }
 
 TEST (EffectObject, midiBecomesVariablesAndProgramChanges)
@@ -360,6 +418,21 @@ TEST (Controller, cyclesTheRestingPanelEveryThirdOrSixthTick)
     made.controller().setMode (ControllerMode::rackClient);
     EXPECT_EQ (tickOfCycle (made), 3);
     EXPECT_EQ (tickOfCycle (made), 6);
+}
+
+TEST (Controller, printsTheDebugOperationsLineOnce)
+{
+    FakeEffect made ([] (auto& fake) { fake.put (TextId::channelFunction, "debug", element (0)); });
+    const auto printedByTick = [&]
+    {
+        testing::internal::CaptureStdout();
+        made.controller().tick();
+        return testing::internal::GetCapturedStdout();
+    };
+
+    Block ({ 1, 5 }).through (made->parts()->core());
+    EXPECT_NE (printedByTick(), "");
+    EXPECT_EQ (printedByTick(), "");
 }
 
 TEST (Controller, waitsForItsBridgeAndOutlivesFailingTicks)

@@ -47,6 +47,7 @@ TEST_F (ClientAndServer, theServersOneMasterAnswersUntilTheClientDisconnects)
     EXPECT_EQ (core.getbi (IntId::serverInstanceCount), 1); // which reads the port too, and doesn't connect
     EXPECT_EQ (core.getbs (TextId::memberName, element (0)), "Client.xml");
     EXPECT_EQ (client.effect().latency(), 64);
+    EXPECT_EQ (client.controller().mode(), ControllerMode::rackClient);
 
     ASSERT_TRUE (client.load ("Pre X1"));
     EXPECT_EQ (client.programName(), "Pre X1");

@@ -145,7 +145,7 @@ std::jthread playInto (Effect& effect)
         });
 }
 
-TEST (EngineLife, severalEndAtAnyMomentAndReportNothingAfterwards)
+TEST (EngineLife, thirtyTwoEndAtAnyMomentAndReportNothingAfterwards)
 {
     const auto live = [] (int milliseconds)
     {
@@ -170,9 +170,43 @@ TEST (EngineLife, severalEndAtAnyMomentAndReportNothingAfterwards)
     };
 
     std::vector<std::jthread> instances;
-    for (int round = 0; round < 2; ++round)
+    for (int round = 0; round < 8; ++round)
         for (const int milliseconds : { 0, 10, 50, 200 })
             instances.emplace_back (live, milliseconds);
+}
+
+// A block that meets a processor's lock is dry, so none of this may take it. As shipped, the first refresh
+// comes only after four seconds.
+TEST (EngineLife, ticksRefreshesAndRefusedRequestsAreNeverHeard)
+{
+    RunningEngine calm (kShippedFolder), busy (kShippedFolder);
+    for (auto* engine : { &calm, &busy })
+    {
+        ASSERT_TRUE (engine->load ("Pre X8"));
+        engine->settle();
+    }
+
+    std::atomic<bool> isDone { false };
+    const std::jthread routine (
+        [&]
+        {
+            for (int tick = 0; tick < 200; ++tick)
+            {
+                EXPECT_FALSE (busy.controller().loadProgram (busy.programName(), 1));
+                const CoreLock::Hold held (busy.controller().lock());
+                busy.controller().tick();
+            }
+            isDone = true;
+        });
+
+    for (bool isLastRound = false; ! isLastRound;)
+    {
+        isLastRound = isDone;
+        StereoSamples expected { std::vector (256, 0.5), std::vector (256, 0.0) }, heard = expected;
+        calm.play (expected, 32);
+        busy.play (heard, 32);
+        ASSERT_EQ (heard, expected);
+    }
 }
 
 TEST (EngineLife, audioRunsBesideTypedCallsChunksReordersAndLoads)

@@ -19,7 +19,8 @@ void insertBefore (const TemporaryFolder& folder, std::string_view file, std::st
 
 PageRig::PageRig()
 {
-    const auto pathOf = [] (const std::string& text) { return std::u8string (text.begin(), text.end()); };
+    // Windows finds no folder whose name ends in a separator.
+    const auto pathOf = [] (const std::string& text) { return std::u8string (text.begin(), text.end() - 1); };
     std::filesystem::copy (pathOf (kPageFixture), pathOf (folder.path()),
                            std::filesystem::copy_options::recursive);
 }

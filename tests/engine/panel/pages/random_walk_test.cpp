@@ -24,9 +24,10 @@ constexpr int kWalkedPages = int (PageNumber::loneProgram);
 constexpr int kButtonRow = 13;
 constexpr auto kCopy = "outer/inner/copy/";
 
-fs::path pathOf (const std::string& text)
+// Without the separator at its end, with which Windows doesn't find a folder.
+fs::path pathOf (const std::string& folder)
 {
-    return std::u8string (text.begin(), text.end());
+    return std::u8string (folder.begin(), folder.end() - 1);
 }
 
 // Names and contents of all below the root, but for the copy.
