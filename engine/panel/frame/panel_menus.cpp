@@ -9,18 +9,20 @@ namespace vorlan
 {
 namespace
 {
-// The suffix is the skin's, and the file gets written: it must not lead anywhere else.
+// The suffix is the skin's, and the file gets written: it must not lead out of the folder, nor to the
+// configuration, which lies there too unless it names another persistent folder.
 CoreString selectionFileOf (const SkinAddon& addon, EngineVariables& variables)
 {
     if (addon.persistentSuffix == texts::nullKeyword)
         return texts::none;
 
-    const auto configurationName = fileName (variables.getbs (TextId::configurationPath), true);
-    const auto name = CoreString::concat (configurationName, addon.persistentSuffix);
-    if (! staysInFolder (name))
+    const auto configuration = variables.getbs (TextId::configurationPath);
+    const auto name = CoreString::concat (fileName (configuration, true), addon.persistentSuffix);
+    const auto path = CoreString::concat (variables.getbs (TextId::persistentPath), name);
+    if (! staysInFolder (name) || normalizePath (path) == normalizePath (configuration))
         return texts::none;
 
-    return CoreString::concat (variables.getbs (TextId::persistentPath), name);
+    return path;
 }
 } // namespace
 

@@ -26,6 +26,9 @@ void PageContext::post (const BatchRequest& request)
     transitionWord = {}; // should the sending fail, half a batch must not run
     sendBatch (handle, request);
     leave (page_word::batch);
+
+    // A drag ends here, or the page that follows would hand it on to its first field.
+    input.pointerHeld = false;
 }
 
 bool PageContext::isPressed (int column, int row, std::size_t width) const

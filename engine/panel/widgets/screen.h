@@ -54,9 +54,6 @@ public:
     // Blanks every cell, and goes back to the top left.
     void clear();
 
-    int columnsInFont (Font font) const { return columns / screenFont (font).cellSize; }
-    int rowsInFont (Font font) const { return rows / screenFont (font).cellSize; }
-
     // In single cells, and within the screen. Of a large character only the top left cell is written.
     ScreenCell cellAt (int column, int row) const
     {

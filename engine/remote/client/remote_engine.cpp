@@ -5,11 +5,16 @@
 #include "engine/runtime/engine_error.h"
 #include "engine/runtime/text/runtime_texts.h"
 
+#include <cmath>
+
 namespace vorlan
 {
 namespace
 {
 using Role = ClientLinks::Role;
+
+// In samples, and far beyond any engine's. A host adds to what it is told, and makes room for it.
+constexpr std::int32_t kLongestLatency = 1 << 20;
 
 // A batch step may take as long as a program load, in whatever family it is asked for.
 template <typename Id>
@@ -36,10 +41,19 @@ void fillRequest (AudioBlockMessage& block, const AudioCall& call, std::int32_t 
             block.samples[channel].assignZeros (sizeof (Sample));
 }
 
+// No engine gives out what isn't finite, and it would stay in the caller's filters for good.
+template <typename Sample>
+bool isSound (LinkField& channel, std::int32_t frames)
+{
+    const auto* samples = reinterpret_cast<const Sample*> (channel.data());
+    return channel.size() >= frames * sizeof (Sample)
+           && std::all_of (samples, samples + frames, [] (Sample sample) { return std::isfinite (sample); });
+}
+
 template <typename Sample>
 void takeReply (AudioBlockMessage& block, const AudioCall& call, std::int32_t start, std::int32_t frames)
 {
-    if (std::min (block.samples[0].size(), block.samples[1].size()) < frames * sizeof (Sample))
+    if (! isSound<Sample> (block.samples[0], frames) || ! isSound<Sample> (block.samples[1], frames))
         return;
 
     for (int channel = 0; channel < AudioBlockMessage::kStereo; ++channel)
@@ -112,7 +126,7 @@ std::int32_t RemoteEngine::getbl (LongId id, VariableAddress address)
 {
     const auto value = get (calls::longs, id, address);
     if (value && id == LongId::latency && address.instance < 0)
-        knownLatency = *value;
+        knownLatency = std::clamp (*value, 0, kLongestLatency);
     return value.value_or (0);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/runtime/containers/counted_handle.h"
+#include "engine/runtime/threads/locks.h"
 #include "engine/variables/engine_variables.h"
 
 namespace vorlan
@@ -17,6 +18,9 @@ public:
 
     // Where its effect object lies, for a client in the same process.
     virtual const void* address() const = 0;
+
+    // Any session can attach to any instance, but an engine works on one block at a time.
+    CoreLock blockLock;
 };
 
 struct InstanceOptions

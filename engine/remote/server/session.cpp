@@ -81,7 +81,7 @@ bool ServerSession::serveCommand()
         return serveCreate (code == RequestCode::createMember);
     if (const auto* command = findHubCommand (code))
         return serveHubCommand (*command);
-    return engine() == nullptr || typedCalls.serveTypedCall (code, *engine());
+    return engine() == nullptr || typedCalls.serveTypedCall (code, *instance);
 }
 
 bool ServerSession::serveAttach()

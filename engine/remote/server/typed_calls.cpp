@@ -25,6 +25,11 @@ private:
     const unsigned callersMode = _mm_getcsr();
 };
 
+struct Release
+{
+    void operator() (CoreLock* lock) const { lock->release(); }
+};
+
 bool holds (const LinkField& field, std::int32_t count, std::size_t elementBytes)
 {
     return count >= 0 && std::size_t (count) <= field.size() / elementBytes;
@@ -42,12 +47,14 @@ bool isPlayable (const AudioBlockMessage& block)
 }
 } // namespace
 
-bool TypedCallServer::serveTypedCall (RequestCode code, EngineVariables& engine)
+bool TypedCallServer::serveTypedCall (RequestCode code, ServedInstance& instance)
 {
+    auto& engine = *instance.variables();
+
     // clang-format off
     switch (code)
     {
-        case RequestCode::audioBlock:      return serveBlock (engine);
+        case RequestCode::audioBlock:      return serveBlock (instance);
         case calls::bools.get.code:        return serveGet (calls::bools, engine);
         case calls::bools.set.code:        return serveSet (calls::bools, engine);
         case calls::doubles.get.code:      return serveGet (calls::doubles, engine);
@@ -165,21 +172,21 @@ bool TypedCallServer::serveFile()
     return channel.sendAck (message);
 }
 
-bool TypedCallServer::serveBlock (EngineVariables& engine)
+bool TypedCallServer::serveBlock (ServedInstance& instance)
 {
     auto& block = channel.reused<AudioBlockMessage>();
     if (! channel.receive (block))
         return false;
 
     if (isPlayable (block))
-        processInPlace (block, engine);
+        processInPlace (block, instance);
 
     constexpr std::size_t mostBytesInOnePiece = 1 << 20;
     channel.socket()->setBufferSize (std::int32_t (std::min (wireSizeOf (block), mostBytesInOnePiece)));
     return channel.send (block);
 }
 
-void TypedCallServer::processInPlace (AudioBlockMessage& block, EngineVariables& engine)
+void TypedCallServer::processInPlace (AudioBlockMessage& block, ServedInstance& instance)
 {
     // Always four: a block of two channels may well state four inputs.
     std::array<void*, AudioBlockMessage::kChannels> pointers;
@@ -191,15 +198,21 @@ void TypedCallServer::processInPlace (AudioBlockMessage& block, EngineVariables&
         pointers[i] = (travelled ? block.samples : silentChannels)[i].data();
     }
 
+    // While the engine plays for another session, this one's block goes back as it came.
+    const std::unique_ptr<CoreLock, Release> turn (instance.blockLock.tryAcquire() ? &instance.blockLock
+                                                                                   : nullptr);
+    if (turn == nullptr)
+        return;
+
     const WithoutDenormals mode;
-    engine.process ({ .inputs = pointers.data(),
-                      .outputs = pointers.data(),
-                      .frames = block.frames.get(),
-                      .replace = block.replace.get(),
-                      .hostWord = block.hostWord.get(),
-                      .tempo = block.tempo.get(),
-                      .doublePrecision = block.doublePrecision.get(),
-                      .channels = block.channels.get(),
-                      .inputChannels = block.inputChannels.get() });
+    instance.variables()->process ({ .inputs = pointers.data(),
+                                     .outputs = pointers.data(),
+                                     .frames = block.frames.get(),
+                                     .replace = block.replace.get(),
+                                     .hostWord = block.hostWord.get(),
+                                     .tempo = block.tempo.get(),
+                                     .doublePrecision = block.doublePrecision.get(),
+                                     .channels = block.channels.get(),
+                                     .inputChannels = block.inputChannels.get() });
 }
 } // namespace vorlan

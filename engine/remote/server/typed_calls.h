@@ -17,8 +17,8 @@ public:
     }
 
     // Reads the arguments, calls the engine and answers; for a code that is no typed call it does nothing.
-    // False ends the session: the link has failed, or the request makes no sense.
-    bool serveTypedCall (RequestCode code, EngineVariables& engine);
+    // False ends the session: the link has failed, or the request makes no sense. The instance has an engine.
+    bool serveTypedCall (RequestCode code, ServedInstance& instance);
 
 private:
     template <typename Id, typename Value, typename Argument>
@@ -34,8 +34,8 @@ private:
     bool serveGetChunk (EngineVariables& engine);
     bool serveSetChunk (EngineVariables& engine);
     bool serveFile();
-    bool serveBlock (EngineVariables& engine);
-    void processInPlace (AudioBlockMessage& block, EngineVariables& engine);
+    bool serveBlock (ServedInstance& instance);
+    void processInPlace (AudioBlockMessage& block, ServedInstance& instance);
 
     LinkChannel& channel;
     const ServerFiles& files;

@@ -62,6 +62,12 @@ TEST_F (AddonMenus, bracketsMakeSubMenus)
                         "5 [dark]Night", "-1 Warm", "8 [Warm", "-1 ]x", "10 []x" }));
 }
 
+TEST_F (AddonMenus, anItemMayBearTheNameOfTheTopLevelGroup)
+{
+    writeItems ("Looks.xml", { "ITEM" });
+    EXPECT_EQ (menuLines(), Lines { "-1 ITEM" });
+}
+
 TEST_F (AddonMenus, rememberTheLastChoiceForItsResizeValue)
 {
     folder.write ("Looks.xml", tag ("SETUP", addonItem ("Large", "L", tag ("RESIZEVALUE", "1.5"))));

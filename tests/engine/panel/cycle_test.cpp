@@ -478,6 +478,38 @@ TEST_F (PanelCycle, leavingAPageHidesTheMenus)
         EXPECT_EQ (host.menu (index).record.shown + host.menu (index).record.itemCount, 0) << index;
 }
 
+TEST_F (PanelCycle, aLoadInMidEntryLetsTheKeyboardGo)
+{
+    core.setbs (TextId::programName, "Plain");
+    boot();
+    press (10, 2); // the program's number, behind its name in the large font
+    ASSERT_TRUE (host.wantsKeyboard);
+
+    panel->loadProgram (1);
+    cycle();
+    EXPECT_FALSE (host.wantsKeyboard);
+}
+
+TEST_F (PanelCycle, theLogFollowsALoadFromPageToPage)
+{
+    boot();
+    engineLogSetFolder (folder.path());
+    engineLogSetFileName ("panel.log");
+    engineLogSetLevel (3);
+    panel->reloadProgram (batch_step::dynamicReload);
+    settle();
+    panel.reset();
+    engineLogSetLevel (-1);
+    engineLogSetFolder ("");
+
+    const auto log = folder.read ("panel.log");
+    for (std::size_t at = 0;
+         const auto line : { "DYNAMIC RELOAD SETDR", "CoreDsif update starts: 25", "CoreStte: 25 -> 23(BTCH)",
+                             "CoreDsif update ends: 25", "CoreDsif sets batch event: 23",
+                             "CoreDsif batch starts", "CoreStte: 23 -> 0(PROG)", "CoreDsif batch ends" })
+        ASSERT_NE (at = log.find (line, at), log.npos) << line << " is missing in\n" << log;
+}
+
 TEST_F (PanelCycle, aPageThatCannotBeSetUpIsLoggedOnceAndCanBeLeft)
 {
     boot();
@@ -517,6 +549,21 @@ TEST_F (PanelCycle, aRestoreReturnsToTheProgramPageAndShowsTheLastSlot)
     panel->restoreState ([] { throw CoreAnsx ("unreadable"); });
     cycle();
     EXPECT_EQ (page(), 0);
+}
+
+TEST_F (PanelCycle, aRestoreJustAfterAButtonPressBringsTheMenusBack)
+{
+    boot();
+    send (PressEvent { 10, kButtonRow });
+    cycle();
+    ASSERT_EQ (host.menu (0).record.shown, 0);
+
+    panel->restoreState ([] {});
+    EXPECT_EQ (settle(), std::vector { 0 });
+    EXPECT_EQ (host.menu (0).record.shown, 1);
+
+    panel->selectProgram ("12- Strings", 0);
+    EXPECT_TRUE (panel->isBusy());
 }
 
 TEST_F (PanelCycle, aRestoreLeavesALoadAlone)

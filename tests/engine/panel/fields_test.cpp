@@ -389,3 +389,14 @@ TEST_F (HotSpots, timesPassThroughWithoutASampleRate)
     EXPECT_EQ (context.microsecondsToSamples (10000), 480);
     EXPECT_EQ (context.microsecondsToSamples (-3.5), -3);
 }
+
+TEST_F (HotSpots, aClientSavesItsSetupAtTheCoreLevelToo)
+{
+    handle.setbb (BoolId::instanceSelectable, true);
+    context.saveSetup();
+    EXPECT_EQ (core.takeWrites(), Lines { "setbv 79 @0" });
+
+    core.remote = true;
+    context.saveSetup();
+    EXPECT_EQ (core.takeWrites(), (Lines { "setbv 79 @0", "setbv 79" }));
+}

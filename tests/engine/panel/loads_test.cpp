@@ -1,6 +1,8 @@
 // The load actions and the batch thread: every posted batch ends in one report, whatever goes wrong.
 #include "tests/engine/panel/fake_engine.h"
+#include "tests/platform/thread_priority_probe.h"
 
+#include <climits>
 #include <future>
 #include <set>
 
@@ -210,6 +212,20 @@ TEST_F (PanelLoads, aPersistentChoiceIsKeptInItsFileWithinItsFolder)
     EXPECT_EQ (core.getbs (TextId::popupMenu, element (1)), "Warm");
 }
 
+TEST_F (PanelLoads, aPersistentChoiceNeverReplacesTheConfiguration)
+{
+    core.setbs (TextId::configurationPath, folder.write ("Addons/Engine.XML", "the configuration"));
+
+    for (const auto& [suffix, item] : { std::pair { ".XML", "Warm" }, { ".xml", "Bright" } })
+    {
+        boot (tag ("ADDONS",
+                   tag ("ADDON1", tag ("ADDONROOTNAME", "Preamp") + tag ("PERSISTENTSUFFIX", suffix))));
+        EXPECT_TRUE (panel->selectProgram (item, 1));
+        EXPECT_EQ (folder.read ("Addons/Engine.XML"), "the configuration") << suffix;
+        EXPECT_EQ (core.getbs (TextId::popupMenu, element (1)), item);
+    }
+}
+
 TEST_F (PanelLoads, theBatchPageShowsTheProgressWithoutWaitingForIt)
 {
     holdBatchAtPoll (3);
@@ -231,6 +247,19 @@ TEST_F (PanelLoads, theBatchPageShowsTheProgressWithoutWaitingForIt)
     settle();
     EXPECT_EQ (core.batches().size(), 1u);
     EXPECT_EQ (reports(), 1);
+}
+
+TEST_F (PanelLoads, theBatchRunsAtTheLoadersPriority)
+{
+    constexpr std::int16_t lowest = 0;
+    core.setbh (ShortId::loaderPriority, lowest);
+    std::atomic<int> urgency { INT_MAX };
+    core.beforeBatchStep = [&] { urgency = urgencyOfThisThread(); };
+
+    boot();
+    panel->loadProgram (1);
+    settle();
+    EXPECT_EQ (urgency.load(), urgencyLoweredBy (2, urgencyOfThisThread()));
 }
 
 TEST_F (PanelLoads, theReloadPageLeavesPressesAndRequestsForLater)
@@ -263,6 +292,20 @@ TEST_F (PanelLoads, aSecondRequestTouchesNothingUntilTheFirstIsReported)
     cycleUntilReady (second);
     EXPECT_TRUE (second.get());
     EXPECT_EQ (host.opcodes(), "6161");
+}
+
+TEST_F (PanelLoads, aChoiceFromTheLibraryWaitsForTheLoadThatHidesItsMenu)
+{
+    holdBatchAtPoll (2);
+    boot();
+    panel->loadProgram (1);
+    runUpToGate();
+    auto choice = requestMeanwhile ([&] { return panel->selectProgram ("12- Strings", 0); });
+
+    gate.signal();
+    cycleUntilReady (choice);
+    EXPECT_TRUE (holds (core.batches().back(), "NEWPROGRAM=12"));
+    EXPECT_EQ (reports(), 2);
 }
 
 TEST_F (PanelLoads, aRequestInAnswerToTheBootsReportIsLoaded)

@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <csignal>
+#include <optional>
 
 namespace test
 {
@@ -90,11 +91,18 @@ TEST_F (Serve, outlivesItsInputAndLeavesNoRoomForAnotherOnItsPort)
 
 TEST_F (Serve, namesBothListenersAndRefusesWhatMakesNoSense)
 {
-    const auto port = ServerProcess (ENGINE_PROGRAM, content).port; // free again by now
-    ServerProcess server (ENGINE_PROGRAM, content,
-                          serverKeys ("", port) + "<V4SERVERBACKUPADDRESS>1</V4SERVERBACKUPADDRESS>");
-    ASSERT_EQ (server.firstLine, "listening tcp " + port);
-    EXPECT_EQ (server.readLine(), "listening pipe " + port);
+    // The port is free again, unless another process has been given it meanwhile.
+    std::string port;
+    std::optional<ServerProcess> server;
+    for (int tries = 0; tries < 3 && (! server || server->firstLine.starts_with ("error: cannot listen"));
+         ++tries)
+    {
+        port = ServerProcess (ENGINE_PROGRAM, content).port;
+        server.emplace (ENGINE_PROGRAM, content,
+                        serverKeys ("", port) + "<V4SERVERBACKUPADDRESS>1</V4SERVERBACKUPADDRESS>");
+    }
+    ASSERT_EQ (server->firstLine, "listening tcp " + port);
+    EXPECT_EQ (server->readLine(), "listening pipe " + port);
 
     for (const auto& [option, argument] :
          { std::pair { "--load", "Pre X1" }, { "--configuration", "None.XML" } })

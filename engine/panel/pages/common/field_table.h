@@ -13,8 +13,6 @@ struct FieldLabel
     int column = 0;
 };
 
-//     { { "PAD IN:" }, { 10, 1, 5, unit_text::decibels }, field::decibels (-40, 40), variable
-//     (DoubleId::gainPadIn) }
 struct FieldRow
 {
     FieldLabel label;

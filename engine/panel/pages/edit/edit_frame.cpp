@@ -37,14 +37,4 @@ void handleElementStepper (PageContext& context, int& index, int count)
 
     context.screen.writeAt (fitted (intToText (index + 1), 2), kSpotColumn + 3, row);
 }
-
-void drawProgramLine (PageContext& context, std::int32_t location)
-{
-    constexpr int descriptionLength = 32;
-    const auto name = context.handle.getbs (TextId::programName).toUpper();
-    const auto description = cutTo (context.handle.getbs (TextId::programDescription), descriptionLength);
-
-    const auto line = joined ({ "  ", intToText (location), " ", name, "    ", description });
-    context.screen.writeAt (fitted (line, kPageColumns), 0, context.settings.displayRows - 2, Font::inverse);
-}
 } // namespace vorlan

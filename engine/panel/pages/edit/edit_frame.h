@@ -19,7 +19,4 @@ void drawElementNumber (PageContext& context, int index, int column, int row);
 // For a page that shows one of `count` elements at a time: "<<", its number and ">>". A step sets the page up
 // again.
 void handleElementStepper (PageContext& context, int& index, int count);
-
-// Above the buttons: a location's number, and the loaded program's name and description.
-void drawProgramLine (PageContext& context, std::int32_t location);
 } // namespace vorlan

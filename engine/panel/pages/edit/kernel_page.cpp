@@ -1,6 +1,7 @@
 // The kernel page: how many of a program's kernels play, on which side, and how long they are.
 #include "engine/panel/pages/edit/kernel_page.h"
 
+#include "engine/panel/pages/common/loaded_program.h"
 #include "engine/panel/pages/common/page_texts.h"
 #include "engine/panel/pages/edit/edit_frame.h"
 #include "engine/panel/texts/display_texts.h"
@@ -75,12 +76,6 @@ FieldRow lengthRow (CoreHandle& handle, const LengthColumn& kind, int kernelClas
              { variable (kind.length, first).read, writeClass } };
 }
 
-// The units take up new sides when the optimisation level is applied again.
-void applySides (CoreHandle& handle)
-{
-    handle.setbh (ShortId::optimisationLevel, -1);
-}
-
 void drawCounts (PageContext& context, int row, int timedCount, int freqdCount)
 {
     const auto marker = [] (int count) { return count > 0 ? joined ({ "(", intToText (count), ")" }) : ""; };
@@ -115,7 +110,7 @@ void handleSides (PageContext& context, int kernelClass)
 
     for (const auto kernel : kernels)
         handle.setbb (BoolId::elementSideRequest, isTimed, element (kernel, kTimed));
-    applySides (handle);
+    chooseAlgorithmsAgain (handle);
 }
 
 // A mode that only a reload can switch. Its spot names the mode that a press leads to.
@@ -144,16 +139,6 @@ void handleMode (PageContext& context, const ReloadedMode& mode)
     request.actions.insert (request.actions.begin(), { mode.statusKey, mode.status });
     request.actions.push_back ({ mode.stateKey, isOn ? "0" : "1" });
     context.post (request);
-}
-
-void handleEconomy (PageContext& context)
-{
-    const auto isOn = context.handle.getbb (BoolId::forceOt2);
-    if (! context.toggleSpot (kSpotColumn, 1, "ECONO ", "NORMAL", isOn))
-        return;
-
-    context.handle.setbb (BoolId::forceOt2, ! isOn);
-    applySides (context.handle);
 }
 
 void drawHeader (PageContext& context)
@@ -192,11 +177,10 @@ void KernelPage::handle (PageContext& context)
     for (int kernelClass = 0; kernelClass < kClassCount; ++kernelClass)
         handleSides (context, kernelClass);
 
-    handleEconomy (context);
+    handleEconomySpot (context, kSpotColumn, 1);
     for (const auto& mode : kReloadedModes)
         handleMode (context, mode);
 
-    if (context.hotSpot (kLeftSpotColumn, 2, " SAVE   "))
-        context.post ({ { { "SAVING", status_text::saving } }, "SAVEPROGRAM", page_word::kernel });
+    handleSaveSpot (context, kLeftSpotColumn, 2, page_word::kernel);
 }
 } // namespace vorlan

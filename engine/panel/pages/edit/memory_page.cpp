@@ -1,6 +1,7 @@
 // The memory page: the loaded program's texts, and moving, deleting and saving under a new name.
 #include "engine/panel/pages/edit/memory_page.h"
 
+#include "engine/panel/pages/common/loaded_program.h"
 #include "engine/panel/pages/common/page_texts.h"
 #include "engine/panel/pages/edit/edit_frame.h"
 #include "engine/panel/texts/display_texts.h"

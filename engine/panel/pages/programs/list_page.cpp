@@ -2,6 +2,7 @@
 #include "engine/panel/pages/programs/list_page.h"
 
 #include "engine/panel/pages/common/engine_lists.h"
+#include "engine/panel/pages/common/loaded_program.h"
 #include "engine/panel/pages/common/page_texts.h"
 #include "engine/panel/pages/programs/program_scroller.h"
 #include "engine/panel/pages/programs/program_texts.h"
@@ -21,14 +22,15 @@ int listRows (const PageContext& context)
     return context.settings.displayRows - 3;
 }
 
-void drawStatusLine (PageContext& context)
+// The position itself stays, so that a wider filter shows the programs that this one has passed over. With no
+// program behind it, the list starts from its beginning.
+std::int32_t firstListed (PageContext& context)
 {
-    auto& handle = context.handle;
-    const auto line =
-        joined ({ "  ", intToText (context.input.currentProgram), " ",
-                  handle.getbs (TextId::programText, element (0)).toUpper(), "/",
-                  handle.getbs (TextId::programName).toUpper(), "    ", descriptionText (handle) });
-    context.screen.writeAt (fitted (line, kPageColumns), 0, kFirstRow + listRows (context), Font::inverse);
+    const auto from = [&] (std::int32_t number)
+    { return programFrom (context.handle, IntId::nextMatchingLocation, number); };
+
+    const auto first = from (context.shared.lastLoadedProgram);
+    return first != 0 ? first : from (0);
 }
 
 void drawCategories (PageContext& context, std::span<const CoreString> names)
@@ -62,13 +64,15 @@ void ListPage::handle (PageContext& context)
     handleLevelSpot (context);
 
     context.screen.blankArea (Font::normal, 0, kFirstRow, kPageColumns, listRows (context));
-    drawStatusLine (context);
+    drawProgramLine (context, context.input.currentProgram,
+                     context.handle.getbs (TextId::programText, element (0)).toUpper().append ("/"));
 
     const auto filter = allCategories ? CoreString (texts::none) : handleCategories (context);
     context.handle.setbs (TextId::searchText, filter, element (context.shared.categories.depth));
 
     pickProgram (context);
-    turnPage (context, step);
+    if (step != 0)
+        turnPage (context, step);
     drawPrograms (context);
 }
 
@@ -146,19 +150,19 @@ void ListPage::pickProgram (PageContext& context) const
 void ListPage::turnPage (PageContext& context, int step) const
 {
     auto& position = context.shared.lastLoadedProgram;
-    for (int i = 0; step != 0 && i < programColumns() * kProgramsPerColumnTurned; ++i)
+    position = firstListed (context);
+
+    for (int i = 0; i < programColumns() * kProgramsPerColumnTurned; ++i)
         if (position = programBeyond (context.handle, IntId::nextMatchingLocation, position, step);
             position == 0)
             break;
-
-    position = programFrom (context.handle, IntId::nextMatchingLocation, position);
 }
 
 // Location 0 is always in use, so only a later 0 is the list's end.
 void ListPage::drawPrograms (PageContext& context)
 {
     const auto rows = listRows (context);
-    auto program = context.shared.lastLoadedProgram;
+    auto program = firstListed (context);
 
     rowMaps.clear();
     for (int index = 0; index < programColumns() * rows && (program != 0 || index == 0); ++index)

@@ -1,6 +1,7 @@
 // The panel's home page.
 #include "engine/panel/pages/programs/program_page.h"
 
+#include "engine/panel/pages/common/loaded_program.h"
 #include "engine/panel/pages/common/page_texts.h"
 #include "engine/panel/pages/common/prm_lines.h"
 #include "engine/panel/pages/programs/library_menu.h"
@@ -17,7 +18,6 @@ constexpr std::string_view kTitle = "  ProgMode";
 constexpr int kNumberWidth = 4, kNameBlockColumns = 35, kInfoColumns = 36, kGainLabelColumns = 12;
 constexpr int kPrmRows = 4;
 
-constexpr std::string_view kSaveStep = "SAVEPROGRAM";
 constexpr std::string_view kReloadStep = "READPROGRAM_2"; // without keeping the edits first
 
 int nameRow (const PageContext& context)
@@ -120,14 +120,11 @@ void handlePrmLines (PageContext& context, const PrmLineForm& lineForm, int line
 }
 
 // Like every two-state spot it names what a press will do.
-bool toggleVariable (PageContext& context, int column, int row, std::string_view switchOn,
-                     std::string_view switchOff, BoolId id)
+void handleBypassSpot (PageContext& context, int row)
 {
-    const auto isOn = context.handle.getbb (id);
-    const auto isHit = context.toggleSpot (column, row, switchOn, switchOff, isOn);
-    if (isHit)
-        context.handle.setbb (id, ! isOn);
-    return isHit;
+    const auto isOn = context.handle.getbb (BoolId::bypass);
+    if (context.toggleSpot (50, row, "BYPASS", "PROCSS", isOn))
+        context.handle.setbb (BoolId::bypass, ! isOn);
 }
 
 void handleInstanceSpots (PageContext& context)
@@ -146,12 +143,8 @@ void handleEditingSpots (PageContext& context)
     if (context.hotSpot (50, 3, " EDIT   ") && ! context.handle.getbb (BoolId::programNoEdit))
         context.leave (page_word::edit);
 
-    if (context.hotSpot (40, 1, " SAVE   "))
-        context.post ({ .actions = { { "SAVING", status_text::saving } }, .step = kSaveStep });
-
-    constexpr std::int16_t chooseAlgorithmsAgain = -1;
-    if (toggleVariable (context, 40, 2, "ECONO ", "NORMAL", BoolId::forceOt2))
-        context.handle.setbh (ShortId::optimisationLevel, chooseAlgorithmsAgain);
+    handleSaveSpot (context, 40, 1, page_word::program);
+    handleEconomySpot (context, 40, 2);
 }
 } // namespace
 
@@ -245,7 +238,7 @@ void ProgramPage::handlePanelView (PageContext& context)
     if (context.settings.compact)
         return;
 
-    toggleVariable (context, 50, form.bypassRow, "BYPASS", "PROCSS", BoolId::bypass);
+    handleBypassSpot (context, form.bypassRow);
     drawGain (context, "GAIN IN:", DoubleId::gainIn, 0);
     drawGain (context, "GAIN OUT:", DoubleId::gainOut, prm_line::columns);
     handlePrmLines (context, prm_line::halfPage, 2 * kPrmRows, std::numeric_limits<int>::max());

@@ -14,11 +14,6 @@ std::string programNameText (CoreHandle& handle)
     return std::string (platform::trimAscii (cutTo (handle.getbs (TextId::programName), kProgramNameLength)));
 }
 
-std::string descriptionText (CoreHandle& handle)
-{
-    return cutTo (handle.getbs (TextId::programDescription), 32);
-}
-
 // A crossfade plays one more.
 std::string kernelCountText (CoreHandle& handle)
 {

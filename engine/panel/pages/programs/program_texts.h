@@ -10,7 +10,6 @@ namespace vorlan
 inline constexpr int kProgramNameLength = 16;
 
 std::string programNameText (CoreHandle& handle); // trimmed
-std::string descriptionText (CoreHandle& handle);
 std::string kernelCountText (CoreHandle& handle);
 std::string gainText (CoreHandle& handle, DoubleId gain); // "-6.020 dB"
 

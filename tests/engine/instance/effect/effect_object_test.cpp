@@ -430,7 +430,9 @@ TEST (Controller, printsTheDebugOperationsLineOnce)
         return testing::internal::GetCapturedStdout();
     };
 
-    Block ({ 1, 5 }).through (made->parts()->core());
+    Block block ({ 1, 5 });
+    block.call.channels = block.call.inputChannels = 4;
+    block.through (made->parts()->core());
     EXPECT_NE (printedByTick(), "");
     EXPECT_EQ (printedByTick(), "");
 }

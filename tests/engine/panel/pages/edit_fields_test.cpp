@@ -265,6 +265,23 @@ TEST_F (EditFields, setTheRateOnlyWhileItsSwitchIsOn)
     EXPECT_FALSE (core().getbb (BoolId::programRateFromProgram));
 }
 
+TEST_F (EditFields, doNotTakeOverADragThatAReloadHasInterrupted)
+{
+    boot();
+    open ("GLOB");
+    panel->setPointer (0, 0, true);
+    panel->send (PanelEvent::of (PressEvent { 10, 5 }));
+    panel->cycle();
+
+    for (const auto y : { -3, -20 })
+    {
+        panel->setPointer (0, y, true);
+        panel->settle();
+    }
+    EXPECT_EQ (takeReports(), "1");
+    EXPECT_EQ (core().getbd (DoubleId::gainPadIn), 1);
+}
+
 TEST_F (EditFields, reloadTheProgramOnlyForItsFirstSmoothing)
 {
     boot();

@@ -8,8 +8,6 @@ namespace test
 {
 namespace
 {
-constexpr int kButtonRow = 13;
-
 constexpr auto kAwkwardProgram = R"(<PROGRAM>
   <NAME>Studio</NAME><MIX1>0.123456789</MIX1><MIX2>-0.5</MIX2>
   <GAINPADOUT>-50</GAINPADOUT><FEEDBACKSOURCE>0.25</FEEDBACKSOURCE><GAINDRYSOURCE>0.25</GAINDRYSOURCE>
@@ -91,12 +89,7 @@ void EditRig::open (std::string_view button)
     if (panel->page() == int (PageNumber::program) && button != page_word::kernel)
         pressOn ("EDIT");
 
-    for (const auto scrollColumn : { 0, 50 })
-        for (int step = 0; step < 2 && row (kButtonRow).find (button) == std::string::npos; ++step)
-            if (row (kButtonRow).find (scrollColumn == 0 ? "<More" : "More>") != std::string::npos)
-                panel->press (scrollColumn, kButtonRow);
-
-    panel->press (int (row (kButtonRow).find (button)), kButtonRow);
+    pressButton (button);
 }
 
 void EditRig::turn (int column, int row, double position, int slot)

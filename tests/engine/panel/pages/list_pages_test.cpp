@@ -76,14 +76,42 @@ TEST_F (ListPage, aSecondPressOpensACategoryThatHasOthersBelow)
     EXPECT_EQ (row (2).substr (48), " 1   REV");
 }
 
+TEST_F (ListPage, opensThreeLevelsAndNoMore)
+{
+    folder.write ("Programs/Crunch.xml",
+                  "<PROGRAM><NAME>Crunch</NAME><CATEGORY>AMP</CATEGORY><A1></A1>"
+                  "<SUBCATEGORY1>TUB</SUBCATEGORY1><SUBCATEGORY2>HOT</SUBCATEGORY2></PROGRAM>");
+    open();
+    for (const auto category : { "AMP", "TUB", "HOT", "HOT" })
+        pressOn (std::string ("  ") + category);
+    EXPECT_EQ (listed(), "Crunch ");
+
+    pressOn ("UP");
+    EXPECT_EQ (row (1).substr (48), " 0   TUB");
+    EXPECT_EQ (listed(), "Studio Crunch ");
+}
+
+TEST_F (ListPage, aPositionBehindTheCategorysLastProgramShowsItFromItsStart)
+{
+    boot();
+    panel->press (12, 2);
+    panel->type ("4\r");
+    panel->send (PanelEvent::of (ProgramRequestEvent { .program = 1, .memory = 1 }));
+    for (const platform::Deadline deadline (30'000); panel->page() != 1 && deadline.millisecondsLeft() > 0;)
+        panel->cycle(), platform::sleepMilliseconds (1);
+
+    EXPECT_EQ (listed(), "Studio Crunch ") << "already in its first cycle";
+}
+
 TEST_F (ListPage, allProgramsStartWithLocation0)
 {
     open();
+    pressOn ("ALL");
+    EXPECT_EQ (listed(), "Init Studio Crunch Hall Plate ");
+
+    pressOn ("CATEG");
     pressOn ("REV");
     pressOn ("ALL");
-    EXPECT_EQ (listed(), "Hall Plate ") << "the position stays";
-
-    pressOn (">>");
     EXPECT_EQ (listed(), "Init Studio Crunch Hall Plate ");
     pressOn ("CATEG");
     EXPECT_EQ (listed(), "Hall Plate ");

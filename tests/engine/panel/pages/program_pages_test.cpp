@@ -289,6 +289,27 @@ TEST_F (ProgramPage, publishesTheLibraryAndTheAddOnsAsMenus)
     EXPECT_EQ (panel->menu (0).back(), "10 0 3 - Hall");
 }
 
+TEST_F (ProgramPage, aTranslatedCategoryKeepsItsKeyInTheMenu)
+{
+    folder.write ("Words/Words.xml", "<DICTIONARY><CATEGORY><REV>Reverbs</REV></CATEGORY></DICTIONARY>");
+    configure (
+        "<DICTIONARYSUBPATH>Words/</DICTIONARYSUBPATH><DICTIONARYROMNAME>Words.xml</DICTIONARYROMNAME>");
+    boot();
+    EXPECT_EQ (panel->menu (0).at (7), "7 -1 Reverbs (REV)");
+}
+
+TEST_F (ProgramPage, aNumberOfFourDigitsTakesTheBlankInFrontOfItsRow)
+{
+    boot();
+    pressOn ("EDIT");
+    panel->drag (8, 2, 0, -10);
+    pressOn ("OVWRTE");
+    pressOn ("EXIT");
+    panel->press (55, 0);
+    EXPECT_EQ (row (1).substr (36), "^1201 Studio");
+    EXPECT_EQ (row (2).substr (36), "| 0   Init");
+}
+
 TEST (LibraryMenu, comesFromWhereTheSettingsSay)
 {
     const std::string presetsMenu = "<GLOBAL><PRESETSMENUMINX>1</PRESETSMENUMINX></GLOBAL>";

@@ -1,12 +1,15 @@
 // A client against given bytes: what it sends, and what it makes of any reply.
 #include "engine/remote/client/remote_engine.h"
 #include "engine/runtime/engine_error.h"
+#include "engine/runtime/log/engine_log.h"
 #include "tests/engine/remote/support/memory_carrier.h"
 #include "tests/engine/remote/support/wire_bytes.h"
 #include "tests/support/mutation_fuzzer.h"
+#include "tests/support/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <deque>
 #include <thread>
 
@@ -231,6 +234,28 @@ TEST (ClientWire, aFailedTransferBreaksAllThreeLinks)
     }
 }
 
+TEST (ClientWire, aBrokenLinkIsLoggedOnceAndNotByTheAudioThread)
+{
+    const TemporaryFolder folder;
+    folder.write ("link.log", "");
+    engineLogSetFolder (folder.path());
+    engineLogSetFileName ("link.log");
+    engineLogSetLevel (1);
+
+    Connected link;
+    std::vector<float> samples (4);
+    play (link.client, samples);
+    EXPECT_TRUE (link.client.isBroken());
+    EXPECT_EQ (folder.read ("link.log"), "");
+
+    for (const int id : { 1, 1, 226 })
+        link.client.getbi (IntId (id));
+    EXPECT_EQ (std::ranges::count (folder.read ("link.log"), '\n'), 1);
+
+    engineLogSetLevel (-1);
+    engineLogSetFileName ("");
+}
+
 TEST (ClientWire, aReplyCountsForNoMoreThanCameAndNoMoreThanFits)
 {
     const auto array = [] (int count, std::vector<int> values)
@@ -256,21 +281,34 @@ TEST (ClientWire, aReplyCountsForNoMoreThanCameAndNoMoreThanFits)
     }
 }
 
-TEST (ClientWire, theOutputsChangeOnlyForAWholeReplyWithEnoughSamples)
+TEST (ClientWire, theOutputsChangeOnlyForAWholeReplyWithEnoughFiniteSamples)
 {
     const std::vector<float> many (20'000, 3), one { 4 }, two { 5, 5 };
+    const std::vector<float> endless { 5, INFINITY }, nonsense { NAN, 5 };
     const auto whole = block (2, 2, 2, { two, two });
-    Connected link ({ value (49, number (64)) + ack, block (2, 2, 2, { two, one })
-                                                         + block (2, 2, 2, { many, many })
-                                                         + whole.substr (0, whole.size() - 1) });
+    Connected link ({ value (49, number (64)) + ack,
+                      block (2, 2, 2, { two, one }) + block (2, 2, 2, { endless, two })
+                          + block (2, 2, 2, { two, nonsense }) + block (2, 2, 2, { many, many })
+                          + whole.substr (0, whole.size() - 1) });
     link.client.getbl (LongId::latency);
 
     std::vector<float> samples { 1, 1 };
-    for (const auto& [sample, latency] : { std::pair { 1.0f, 64 }, { 3.0f, 64 }, { 3.0f, 0 } })
+    for (const auto& [sample, latency] :
+         { std::pair { 1.0f, 64 }, { 1.0f, 64 }, { 1.0f, 64 }, { 3.0f, 64 }, { 3.0f, 0 } })
     {
         play (link.client, samples);
         EXPECT_EQ (samples, std::vector (2, sample));
         EXPECT_EQ (link.client.latency(), latency);
+    }
+}
+
+TEST (ClientWire, aLatencyThatMakesNoSenseIsNotPassedOn)
+{
+    for (const auto& [told, passedOn] : { std::pair { INT32_MAX, 1 << 20 }, { -5, 0 } })
+    {
+        Connected link ({ value (49, number (told)) + ack });
+        link.client.refreshLatency();
+        EXPECT_EQ (link.client.latency(), passedOn);
     }
 }
 

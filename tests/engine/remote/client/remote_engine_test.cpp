@@ -238,6 +238,29 @@ TEST_P (RemoteCalls, aBlockedBatchDelaysNeitherCallsNorAudio)
     EXPECT_EQ (client.getbi (IntId (12)), 12);
 }
 
+TEST_P (RemoteCalls, anEngineIsNeverHandedTwoClientsBlocksAtOnce)
+{
+    std::jthread player;
+    const Stall stall;
+    server.maker.prepare = [&] (StandInEngine& engine)
+    { engine.onBlock = [hook = stall.hook()] (auto& call) { call.frames == 2 ? hook (call) : void(); }; };
+    RemoteEngine intruder (dialLink, kAmplePatience);
+    ASSERT_TRUE (connect (client) && connect (intruder));
+    intruder.setbi (IntId::registerClient, 0);
+
+    player = std::jthread ([&] { Block<float> (2).playInPlace (client); });
+    ASSERT_TRUE (stall.entered->wait (20'000));
+
+    Block<float> block (1);
+    block.playInPlace (intruder);
+    EXPECT_EQ (block.channels[0][0], 1);
+
+    stall.over->signal();
+    player.join();
+    block.playInPlace (intruder);
+    EXPECT_EQ (block.channels[0][0], 2);
+}
+
 TEST_P (RemoteCalls, aStalledServerCostsOneWaitAndThenTheLatency)
 {
     const Stall stall;

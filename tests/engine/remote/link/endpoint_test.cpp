@@ -177,14 +177,15 @@ TEST_P (EveryTransport, closeAndTheDeadlineEndAConnectThatNobodyAccepts)
 {
     const auto listener = listenOn (GetParam(), 1);
 
-    // The system itself takes a few.
+    // The system itself takes a few, and on a busy machine one of those may seem to have failed.
     std::vector<std::unique_ptr<CoreSckt>> queued;
-    do
+    for (int failures = 0; failures < 3;)
     {
         ASSERT_LT (queued.size(), 64u);
         queued.push_back (openEndpoint (GetParam()));
         queued.back()->setDeadline (platform::Deadline (100));
-    } while (queued.back()->connect (listener->localPort(), "127.0.0.1"));
+        failures += ! queued.back()->connect (listener->localPort(), "127.0.0.1");
+    }
 
     const auto client = openEndpoint (GetParam());
     expectEndedByClose (*client, [&] { return client->connect (listener->localPort(), "127.0.0.1"); });

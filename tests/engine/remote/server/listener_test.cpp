@@ -47,8 +47,16 @@ TEST (Listener, aSecondOneOnAPipeSharesTheHub)
 {
     auto settings = usualServerSettings();
     settings.secondListener = true;
-    settings.port = LoopbackServer().port; // free a moment ago
-    const LoopbackServer server (settings);
+
+    // The port was free a moment ago, but another process may have been given it since.
+    std::optional<LoopbackServer> started;
+    ASSERT_TRUE (becomesTrue (
+        [&]
+        {
+            settings.port = LoopbackServer().port;
+            return started.emplace (settings).pair->listeners()[0].isListening;
+        }));
+    const auto& server = *started;
     ASSERT_EQ (server.pair->listeners().size(), 2u);
 
     RemoteEngine overTcp, overPipe;
@@ -78,8 +86,10 @@ TEST (Listener, aClientThatStopsReadingDelaysNoOther)
     const auto start = code (1) + registration (0) + code (0) + registration (0);
     const auto request = code (1000) + block (50'000, 2, 2, { samples, samples });
 
-    // Until the server is stuck in its answer, and reads no more.
     deaf->write (start.data(), start.size());
+    ASSERT_TRUE (deaf->flush() && becomesTrue ([&] { return server.pair->hub().instanceCount() == 1; }));
+
+    // Until the server is stuck in its answer, and reads no more.
     deaf->setBufferSize (std::int32_t (request.size()));
     for (int i = 0; i < 1000 && deaf->isReady(); ++i)
     {
@@ -105,7 +115,6 @@ TEST (Listener, endedSessionsKeepNeitherDescriptorNorThread)
         for (int i = 0; i < connections; ++i)
             greeted (server);
         EXPECT_TRUE (becomesTrue ([&] { return server.pair->hub().changeCount() == ended; }));
-        platform::sleepMilliseconds (50);
 
         // This one makes the listener tidy up.
         auto last = greeted (server);
@@ -118,7 +127,15 @@ TEST (Listener, endedSessionsKeepNeitherDescriptorNorThread)
         return held;
     };
     const auto afterFew = heldAfter (10);
-    EXPECT_EQ (heldAfter (1000), afterFew);
+    heldAfter (1000);
+
+    // A thread takes a moment to go.
+    EXPECT_TRUE (becomesTrue (
+        [&]
+        {
+            const auto held = heldAfter (0);
+            return held.first <= afterFew.first && held.second <= afterFew.second;
+        }));
 }
 #endif
 

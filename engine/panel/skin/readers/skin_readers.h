@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/documents/keywords/keywords.h"
+#include "engine/panel/skin/readers/skin_section.h"
 #include "engine/panel/skin/skin_description.h"
-#include "engine/panel/skin/skin_section.h"
 
 #include <algorithm>
 

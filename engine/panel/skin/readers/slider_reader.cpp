@@ -1,5 +1,5 @@
 // Reads a skin's sliders and pads.
-#include "engine/panel/skin/skin_readers.h"
+#include "engine/panel/skin/readers/skin_readers.h"
 
 #include <limits>
 

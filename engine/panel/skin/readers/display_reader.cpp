@@ -1,5 +1,5 @@
 // Reads a skin's fonts, its geometry and its add-on slots.
-#include "engine/panel/skin/skin_readers.h"
+#include "engine/panel/skin/readers/skin_readers.h"
 
 namespace vorlan
 {

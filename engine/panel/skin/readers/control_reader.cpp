@@ -1,6 +1,6 @@
 // Reads a skin's setup items, button groups, interfaces, meters and screws.
 #include "engine/documents/keywords/constant_texts.h"
-#include "engine/panel/skin/skin_readers.h"
+#include "engine/panel/skin/readers/skin_readers.h"
 #include "engine/runtime/text/text_editing.h"
 
 namespace vorlan

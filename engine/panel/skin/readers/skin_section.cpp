@@ -1,5 +1,5 @@
 // A section of a skin's documents, and the rules by which its keys are read.
-#include "engine/panel/skin/skin_section.h"
+#include "engine/panel/skin/readers/skin_section.h"
 
 #include "platform/ascii.h"
 
