@@ -12,8 +12,8 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # juce_core uses __DATE__, which ccache would never reuse otherwise.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros CCACHE_NOHASHDIR=1 ${CCACHE})
+    # juce_core uses __DATE__, and ccache would reuse neither that nor what has a precompiled header.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
 if(SANITIZER)

@@ -16,11 +16,35 @@ function(add_subsystem folder)
     endforeach()
 endfunction()
 
+# The engine is hundreds of small files, and a third of their compile time would go into the same headers.
+set(standardHeaders <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
+    <span> <string> <thread> <vector>)
+file(CONFIGURE OUTPUT nothing.cpp CONTENT "")
+
+add_library(engine_headers OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/nothing.cpp)
+target_link_libraries(engine_headers PRIVATE own_code)
+target_precompile_headers(engine_headers PRIVATE ${standardHeaders})
+
+if(WITH_TESTS)
+    add_executable(engine_test_headers EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/nothing.cpp)
+    target_link_libraries(engine_test_headers PRIVATE GTest::gtest_main own_code)
+    target_precompile_headers(engine_test_headers PRIVATE ${standardHeaders} <gtest/gtest.h>)
+endif()
+
+# Only in that folder: what calls JUCE is compiled with other settings.
+function(reuse_headers_below folder target headers)
+    file(RELATIVE_PATH here ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    if(here MATCHES "^${folder}/")
+        target_precompile_headers(${target} REUSE_FROM ${headers})
+    endif()
+endfunction()
+
 # add_subsystem_library(<name> SOURCES <files> CALLS <the libraries that it may call>)
 function(add_subsystem_library name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;CALLS")
     add_library(${name} STATIC ${arg_SOURCES})
     target_link_libraries(${name} PUBLIC ${arg_CALLS} PRIVATE own_code)
+    reuse_headers_below(engine ${name} engine_headers)
 endfunction()
 
 # add_test_program(<name> [THREADED] [DISPLAY] SOURCES <files> CALLS <libraries>)
@@ -30,6 +54,7 @@ function(add_test_program name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "THREADED;DISPLAY" "" "SOURCES;CALLS")
     add_executable(${name} ${arg_SOURCES})
     target_link_libraries(${name} PRIVATE ${arg_CALLS} test_support own_code)
+    reuse_headers_below(tests/engine ${name} engine_test_headers)
 
     if(SANITIZER STREQUAL "thread" AND NOT arg_THREADED)
         set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
