@@ -70,7 +70,8 @@ void interrupt (Socket& socket) noexcept
 
 bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcept
 {
-    pollfd watched[] = { { socket.handle, short (awaited == Awaited::input ? POLLIN : POLLOUT), 0 },
+    const bool reads = awaited == Awaited::input || awaited == Awaited::caller;
+    pollfd watched[] = { { socket.handle, short (reads ? POLLIN : POLLOUT), 0 },
                          { socket.interruption, POLLIN, 0 } };
     for (;;)
         if (const int ready = poll (watched, std::size (watched), deadline.millisecondsLeft());

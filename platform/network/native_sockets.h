@@ -35,6 +35,7 @@ void interrupt (Socket& socket) noexcept;
 enum class Awaited
 {
     input,
+    caller, // at a listener
     room,
     connection
 };

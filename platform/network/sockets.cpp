@@ -261,7 +261,7 @@ public:
                 if (auto stream = std::make_unique<SocketStream> (*accepted, kind); stream->hasWelcomePeer())
                     return stream;
             }
-            else if (! mayTryAgain (*socket, Awaited::input, deadline))
+            else if (! mayTryAgain (*socket, Awaited::caller, deadline))
                 return nullptr;
     }
 

@@ -68,12 +68,22 @@ void interrupt (Socket& socket) noexcept
 // wait only after a call that would have blocked, and such a call arms its event again.
 bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcept
 {
+    // Under Wine, a listener that was woken for a caller whom it had taken already hears of no other until an
+    // accept succeeds. So it also looks by itself.
+    constexpr DWORD kLookMilliseconds = 50;
+
     const HANDLE events[] = { socket.interruption, socket.activity };
     for (;;)
     {
+        const auto left = DWORD (deadline.millisecondsLeft());
+        const bool looks = awaited == Awaited::caller && left > 0;
+        const auto woken = WaitForMultipleObjects (std::size (events), events, FALSE,
+                                                   looks ? std::min (left, kLookMilliseconds) : left);
+        if (looks && woken == WAIT_TIMEOUT)
+            return true;
+
         WSANETWORKEVENTS happened {};
-        if (WaitForMultipleObjects (std::size (events), events, FALSE, DWORD (deadline.millisecondsLeft()))
-                != WAIT_OBJECT_0 + 1
+        if (woken != WAIT_OBJECT_0 + 1
             || WSAEnumNetworkEvents (socket.handle, socket.activity, &happened) != 0)
             return false;
 

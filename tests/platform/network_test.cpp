@@ -85,6 +85,38 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
     }
 }
 
+// One who calls just as the listener looks for the next must not leave it deaf. That takes a busy system.
+TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
+{
+    const auto callInARow = []
+    {
+        const auto listener = StreamListener::open (StreamKind::tcp);
+        ASSERT_TRUE (listener->bind ({ { kLoopback, 0 } }) && listener->listen (8));
+        const StreamAddress address { { kLoopback, listener->port() } };
+        const std::jthread server (
+            [&]
+            {
+                while (const auto caller = listener->accept (Deadline (kWaitForever)))
+                    caller->send (std::string_view ("x"), Deadline (kPatience));
+            });
+
+        bool answered = true;
+        for (int i = 0; i < 100 && answered; ++i)
+        {
+            const auto client = Stream::open (StreamKind::tcp);
+            char room[1];
+            answered = client->connect (address, Deadline (kPatience))
+                       && client->receive (room, Deadline (kPatience)) == 1;
+        }
+        EXPECT_TRUE (answered);
+        listener->close();
+    };
+
+    std::vector<std::jthread> pairs;
+    for (int i = 0; i < 8; ++i)
+        pairs.emplace_back (callInARow);
+}
+
 #ifdef __linux__
 std::set<int> openDescriptors()
 {
