@@ -32,6 +32,9 @@ if(SANITIZER STREQUAL "address")
     add_link_options(${undefined})
 endif()
 
+# GCC 12 sees overlaps and overflows in plain assignments to a std::string. Only for the tests that meet this.
+set(FALSE_STRING_ALARMS_OFF -Wno-restrict -Wno-stringop-overflow -Wno-array-bounds)
+
 if(WIN32 OR SANITIZER OR NOT WITH_TESTS)
     set(WITH_BENCHMARKS OFF)
 else()
