@@ -262,7 +262,7 @@ private:
 
         const auto menu = below (3);
         auto entries = panel.menu (menu);
-        entries.push_back ("0 0 No such entry");
+        entries.emplace_back (std::string_view ("0 0 No such entry"));
 
         const auto entry = pick (entries);
         engine.panel().selectProgram (entry.substr (entry.find (' ', entry.find (' ') + 1) + 1), menu);
