@@ -154,8 +154,15 @@ void usualRuns (benchmark::internal::Benchmark* runs)
     runs->UseRealTime()->Repetitions (7)->MinTime (0.1)->Unit (benchmark::kMicrosecond);
 }
 
-BENCHMARK (roundTrips<Echo>)->Name ("echo")->Arg (0)->Arg (64)->Arg (512)->Apply (usualRuns);
-BENCHMARK (roundTrips<Client>)->Name ("client")->Arg (0)->Arg (64)->Arg (512)->Apply (usualRuns);
+// A round trip takes half as long again or more, depending on which cores its two ends are given. With many
+// short runs, echo and client both meet the best placing.
+void shortRuns (benchmark::internal::Benchmark* runs)
+{
+    runs->UseRealTime()->Repetitions (70)->MinTime (0.01)->Unit (benchmark::kMicrosecond);
+}
+
+BENCHMARK (roundTrips<Echo>)->Name ("echo")->Arg (0)->Arg (64)->Arg (512)->Apply (shortRuns);
+BENCHMARK (roundTrips<Client>)->Name ("client")->Arg (0)->Arg (64)->Arg (512)->Apply (shortRuns);
 BENCHMARK (blocksBesideCalls)->Apply (usualRuns);
 BENCHMARK (roundTrips<Echo>)->Name ("manyEchoes")->Arg (512)->Threads (32)->Apply (usualRuns);
 BENCHMARK (roundTrips<Client>)->Name ("manyClients")->Arg (512)->Threads (32)->Apply (usualRuns);

@@ -239,7 +239,7 @@ const bench::Goal goals[] {
     shareOfACore ("Four bands at work, double", "busyBlock<double>", 512, 1.5),
     shareOfACore ("Four bands at work, float", "busyBlock<float>", 64, 1.5),
     shareOfACore ("Four bands at work, double", "busyBlock<double>", 64, 1.5),
-    { "Memory of an instance at 192 kHz, with its engine", bench::Bound::atMost, 4 + 3, "MB",
+    { "Memory of an instance at 192 kHz, with its engine", bench::Bound::atMost, 4, "MB",
       [] (const auto& run) { return run.counter ("instance/192000", "MB"); } },
 };
 } // namespace
