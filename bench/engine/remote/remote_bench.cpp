@@ -163,7 +163,7 @@ void shortRuns (benchmark::internal::Benchmark* runs)
 
 BENCHMARK (roundTrips<Echo>)->Name ("echo")->Arg (0)->Arg (64)->Arg (512)->Apply (shortRuns);
 BENCHMARK (roundTrips<Client>)->Name ("client")->Arg (0)->Arg (64)->Arg (512)->Apply (shortRuns);
-BENCHMARK (blocksBesideCalls)->Apply (usualRuns);
+BENCHMARK (blocksBesideCalls)->Apply (shortRuns);
 BENCHMARK (roundTrips<Echo>)->Name ("manyEchoes")->Arg (512)->Threads (32)->Apply (usualRuns);
 BENCHMARK (roundTrips<Client>)->Name ("manyClients")->Arg (512)->Threads (32)->Apply (usualRuns);
 
