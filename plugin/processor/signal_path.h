@@ -44,7 +44,7 @@ private:
     template <typename Sample>
     struct Gains
     {
-        SmoothedGain<Sample> input { 0 }, output { 0 }; // a fresh instance fades in
+        SmoothedGain<Sample> input { 1 }, output { 1 };
     };
 
     struct Settings
