@@ -121,8 +121,14 @@ void ProgramChain::setElementForceOt2 (int index, bool on)
     }
 }
 
+bool ProgramChain::canBeHybrid() const
+{
+    return ! parts.timeStretch->isActive() || parts.timeStretch->targetIndex() != 0;
+}
+
 void ProgramChain::resetForHybridSwitch()
 {
-    elementsToEdit().resetForHybridSwitch (header);
+    if (canBeHybrid())
+        elementsToEdit().resetForHybridSwitch (header);
 }
 } // namespace vorlan

@@ -144,6 +144,10 @@ public:
 
     void setElementForceOt2 (int index, bool);
 
+    // Whether H1 plays as a head and a tail. FORCEHYBRID doesn't count while TMS1 works on H1, of which it
+    // would stretch only the head.
+    bool isHybrid() const { return header.forceHybrid && canBeHybrid(); }
+
     // Before FORCEHYBRID is switched: gives H1 the lengths that it needs once it is saved and loaded again.
     void resetForHybridSwitch();
 
@@ -159,6 +163,7 @@ private:
         return index >= 0 && index < int (count) ? several[std::size_t (index)] : CoreRef<Component>();
     }
 
+    bool canBeHybrid() const;
     void clear();
     void read (const Section& program, LoadOptions);
     void readHeader (const Section& program, LoadOptions);

@@ -4,6 +4,7 @@
 #include "engine/convolution/audio_files/rate_conversion.h"
 #include "engine/storage/container/encoding.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 
@@ -43,9 +44,10 @@ private:
     EngineBytes bytes;
 };
 
-double finiteOrZero (double sample)
+// Within 1e30, so that no sum or product of samples overflows. What is not finite is silence.
+double tamed (double sample)
 {
-    return std::isfinite (sample) ? sample : 0.0;
+    return std::isfinite (sample) ? std::clamp (sample, -1e30, 1e30) : 0.0;
 }
 
 double decodeSample (const WaveFormat& format, std::string_view bytes, std::size_t offset)
@@ -63,11 +65,10 @@ double decodeSample (const WaveFormat& format, std::string_view bytes, std::size
         case 4:
         {
             const auto word = numberAt<std::uint32_t> (bytes, offset);
-            return format.isFloat ? finiteOrZero (std::bit_cast<float> (word))
-                                  : std::int32_t (word) * 0x1p-31;
+            return format.isFloat ? tamed (std::bit_cast<float> (word)) : std::int32_t (word) * 0x1p-31;
         }
         default:
-            return finiteOrZero (std::bit_cast<double> (numberAt<std::uint64_t> (bytes, offset)));
+            return tamed (std::bit_cast<double> (numberAt<std::uint64_t> (bytes, offset)));
     }
 }
 

@@ -27,7 +27,7 @@ bool isLengthSet (int lengthSet)
 
 void UnitSetup::wireUnits()
 {
-    units.hybridMode = program.header.forceHybrid;
+    units.hybridMode = program.isHybrid();
     units.crossfadeUnitReady = ! units.hybridMode && program.header.smooth >= 0 && program.element (0).active;
 
     for (int unit = 0; unit <= units.lastUnit(); ++unit)

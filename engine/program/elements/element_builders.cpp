@@ -58,9 +58,9 @@ RawElement buildRawElement (const ElementSection& section, const ReadingContext&
 class ImpulseBuilder
 {
 public:
-    ImpulseBuilder (const ReadingContext& readingContext, int stretched, MemoryBudget& memory,
+    ImpulseBuilder (const ReadingContext& readingContext, ElementRoles elementRoles, MemoryBudget& memory,
                     ImpulseElements& target)
-        : context (readingContext), stretchedIndex (stretched), budget (memory), elements (target)
+        : context (readingContext), roles (elementRoles), budget (memory), elements (target)
     {
     }
 
@@ -98,7 +98,7 @@ private:
     {
         const auto leadIn = std::max (section.rootKeys().time (keyword::offset, context.rate), 0);
         Plan plan { index, section, leadIn, section.kernelTree (context, elements.algorithm (index), true) };
-        if (index == 0 && context.header.forceHybrid)
+        if (index == 0 && roles.isHybrid)
             plan.tail = section.kernelTree (context, elements.algorithm (elements.lastElement()), false);
         return plan;
     }
@@ -120,7 +120,7 @@ private:
     {
         const auto inputs = std::ssize (plan.tree.files);
         const auto pairsOfTree = inputs + plan.tree.nodeCount + 1;
-        const auto pairsOfStretch = plan.index == stretchedIndex ? 2 * inputs : 0;
+        const auto pairsOfStretch = plan.index == roles.stretched ? 2 * inputs : 0;
         return kSides
                * (pairsOfTree * (plan.tail ? 2 : 1) + hasSecondSet (plan) + pairsOfStretch
                   + plan.tree.syncWriterCount);
@@ -203,7 +203,7 @@ private:
     }
 
     const ReadingContext& context;
-    const int stretchedIndex;
+    const ElementRoles roles;
     MemoryBudget& budget;
     ImpulseElements& elements;
     int preDelay = 0;
@@ -220,9 +220,9 @@ RawElements buildRawElements (const Section& program, const ReadingContext& cont
     return elements;
 }
 
-void buildImpulseElements (const Section& program, const ReadingContext& context, int stretchedIndex,
+void buildImpulseElements (const Section& program, const ReadingContext& context, ElementRoles roles,
                            MemoryBudget& budget, ImpulseElements& elements)
 {
-    ImpulseBuilder (context, stretchedIndex, budget, elements).build (program);
+    ImpulseBuilder (context, roles, budget, elements).build (program);
 }
 } // namespace vorlan

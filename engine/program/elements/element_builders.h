@@ -11,7 +11,13 @@ namespace vorlan
 
 RawElements buildRawElements (const Section& program, const ReadingContext&, MemoryBudget&);
 
-// The elements get their inputs and lengths; they are not mixed yet. The stretched one needs more memory.
-void buildImpulseElements (const Section& program, const ReadingContext&, int stretchedIndex, MemoryBudget&,
+struct ElementRoles
+{
+    int stretched = -1; // the index of the one that needs memory for that
+    bool isHybrid = false;
+};
+
+// The elements get their inputs and lengths; they are not mixed yet.
+void buildImpulseElements (const Section& program, const ReadingContext&, ElementRoles, MemoryBudget&,
                            ImpulseElements&);
 } // namespace vorlan

@@ -56,18 +56,19 @@ void ProgramChain::read (const Section& program, LoadOptions options)
 
     addMessageLine (texts::executing);
     auto& stretch = *parts.timeStretch;
-    const auto stretchedIndex =
-        stretch.isActive() && stretch.targetIndex() < lastElement() ? stretch.targetIndex() : -1;
+    const ElementRoles roles { .stretched = stretch.isActive() && stretch.targetIndex() < lastElement()
+                                                ? stretch.targetIndex()
+                                                : -1,
+                               .isHybrid = isHybrid() };
     elements.firstVectorRate = elements.secondVectorRate = sampleRate;
     if (! parts.inUse.gainPadProgram)
-        buildImpulseElements (program, context, stretchedIndex, budget, elements);
+        buildImpulseElements (program, context, roles, budget, elements);
 
     // Gives the signals their values without advancing time, so that the first mix is the right one.
     tickModulators (false, 0, 0, 0, true, true);
-    elements.start();
-
-    if (const auto& target = element (stretchedIndex); target.active)
+    if (const auto& target = element (roles.stretched); target.active)
         stretch.attach (target.node);
+    elements.start();
 }
 
 void ProgramChain::readHeader (const Section& program, LoadOptions options)

@@ -13,15 +13,16 @@ constexpr int kLongestGathering = 65536;
 constexpr int kLongestFirGathering = 16384; // in raised samples
 
 template <typename Read>
-auto emptyOnFailure (std::string_view path, Read read) -> decltype (read())
+auto emptyOnFailure (std::string_view stage, std::string_view path, Read read) -> decltype (read())
 {
     try
     {
         if (! path.empty())
             return read();
     }
-    catch (const CoreAnsx&)
+    catch (const CoreAnsx& error)
     {
+        engineLogError ({ stage, ": ", error.message() }, 1);
     }
     return {};
 }
@@ -80,12 +81,12 @@ void ExternalModulator::load (ExternalSettings settings, const CoreRef<CoreFsys>
     {
         const auto &file = settings.fileNames[i], &document = settings.documentNames[i];
         instance.samples[i] =
-            emptyOnFailure (file,
+            emptyOnFailure (name, file,
                             [&] {
                                 return readSamples ({ files, pool, programRate }, file, pool);
                             });
         instance.documents[i] =
-            emptyOnFailure (document, [&] { return readDocument (*files, document, pool); });
+            emptyOnFailure (name, document, [&] { return readDocument (*files, document, pool); });
     }
 
     entry = &findClipperAlgorithm (settings.algorithm);

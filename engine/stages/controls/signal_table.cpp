@@ -4,18 +4,19 @@ namespace vorlan
 {
 namespace
 {
-// For the members 1 to `last` of a family.
+// For some members of a family.
 struct StartValue
 {
     std::string_view family;
-    int last;
+    int first, last;
     double value;
 };
 
 constexpr StartValue startValues[] = {
-    { "FUN", 12, 0 },    { "BUS", 8, -1 },  { "EVF", 6, -1 }, { "EAT", 5, -1 },
-    { "ERT", 5, -1 },    { "ECT", 5, -1 },  { "LFO", 4, -1 }, { "ENV", 4, -1 },
-    { "RAWFUN", 5, -1 }, { "PRM", 16, -1 }, { "AMC", 2, -1 }, { "DNM", 2, -1 },
+    { "FUN", 1, 24, 0 },    { "BUS", 1, 8, -1 }, { "EVF", 1, 6, -1 },    { "EVF", 7, 12, 0 },
+    { "EAT", 1, 5, -1 },    { "ERT", 1, 5, -1 }, { "ECT", 1, 5, -1 },    { "LFO", 1, 4, -1 },
+    { "RATELFO", 1, 4, 0 }, { "ENV", 1, 4, -1 }, { "RAWFUN", 1, 5, -1 }, { "RAWFUN", 6, 8, 0 },
+    { "PRM", 1, 16, -1 },   { "AMC", 1, 2, -1 }, { "DNM", 1, 2, -1 },    { "DELAYER", 1, 1, 0 },
 };
 } // namespace
 
@@ -28,7 +29,7 @@ ModulationNameTable::ModulationNameTable()
 void ModulationNameTable::resetValues()
 {
     for (const auto& start : startValues)
-        for (int number = 1; number <= start.last; ++number)
+        for (int number = start.first; number <= start.last; ++number)
             publish (numberedSignal (start.family, number), start.value);
 
     for (const auto meter : { Signal::inLeft, Signal::inRight, Signal::outLeft, Signal::outRight })

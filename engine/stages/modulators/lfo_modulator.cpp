@@ -9,6 +9,7 @@ namespace
 constexpr double kShareOfNominalPerHertz = 0.041666666666; // twelve places, on purpose
 constexpr double kDegreesPerPhaseUnit = 180;
 constexpr double kFoldingPhase = 1024;
+constexpr std::uint32_t kSeedSpread = 0x9e3779b9; // neighbouring seeds begin with nearly the same number
 constexpr double kStepMargin = 1e-9; // a rate that lies on a step must not be rounded to the one below
 } // namespace
 
@@ -30,7 +31,7 @@ void LfoModulator::configure (const LfoSettings& newSettings)
     waveform = &FunctionTable::find (FunctionTable::waveforms, current.shape);
 
     phase = phaseOffset = current.phaseFactor / kDegreesPerPhaseUnit;
-    state = { .random = RandomGenerator (std::uint32_t (number)) };
+    state = { .random = RandomGenerator (std::uint32_t (number) * kSeedSpread) };
 }
 
 void LfoModulator::tick (double seconds, double tempo)

@@ -31,7 +31,7 @@ void ConModulator::configure (const ConSettings& settings)
 
 void ConModulator::reset()
 {
-    if (std::exchange (role, Role::unused) != Role::unused)
+    if (std::exchange (role, Role::unused) == Role::writer)
         bank->resetEntry (busIndex);
 }
 

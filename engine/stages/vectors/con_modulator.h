@@ -24,7 +24,7 @@ public:
     // A writer reserves its entry.
     void configure (const ConSettings&);
 
-    // Also resets the entry of an active one.
+    // A writer also resets its entry.
     void reset();
 
     bool isActive() const { return role != Role::unused; }

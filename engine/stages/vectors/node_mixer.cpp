@@ -12,8 +12,9 @@ namespace
 constexpr double kLeastLiquid = 0.01, kMostLiquid = 0.99;
 constexpr double kNegligibleResidue = 1e-20;
 
-// Every mix builds on the last, so an infinity would stay for good.
-constexpr double kGreatestGain = 1e30;
+// Every mix builds on the last one. A greater gain would leave more there than the negligible residue can
+// hide.
+constexpr double kGreatestGain = 1e10;
 
 // A load rounds to nearest and the audio thread toward zero, so the same Controls give other last digits.
 bool differByRoundingAtMost (const MixParameters& one, const MixParameters& other)

@@ -6,6 +6,12 @@
 
 namespace vorlan
 {
+namespace
+{
+// A load rounds to nearest and the audio thread toward zero, so the same source gives another last digit.
+constexpr double kSameSource = 1e-12;
+} // namespace
+
 double stretchRatioAt (const TimeStretchSettings& settings, double source)
 {
     const auto end = source <= 0 ? settings.low : settings.high;
@@ -33,9 +39,10 @@ void CoreTfun::configure (TimeStretchSettings newSettings)
 void CoreTfun::attach (CoreRef<VectorNode> root)
 {
     const CoreLock::Hold hold (jobLock);
+    lastSource = controlA.value();
     root->prepareStretch();
+    root->stretch (stretchRatioAt (settings, lastSource));
     node = std::move (root);
-    lastA.forget();
 }
 
 void CoreTfun::detach()
@@ -56,9 +63,10 @@ void CoreTfun::handOver()
         return;
 
     const auto source = controlA.value();
-    if (! lastA.changed (source))
+    if (std::abs (source - lastSource) <= kSameSource)
         return jobLock.release();
 
+    lastSource = source;
     ratio = stretchRatioAt (settings, source);
     wakeEvent.signal();
 }

@@ -26,7 +26,8 @@ public:
     // Makes it active, without a node, and starts the worker.
     void configure (TimeStretchSettings);
 
-    // The root of the target element, with its inputs and lengths. Throws CoreAnsx when memory is short.
+    // The root of the target element, with its inputs and lengths. It is stretched at once. Throws CoreAnsx
+    // when memory is short.
     void attach (CoreRef<VectorNode>);
 
     // Makes it inactive, and lets go of the node.
@@ -47,7 +48,7 @@ private:
 
     TimeStretchSettings settings;
     Control controlA;
-    ChangeWatch<> lastA;
+    double lastSource = 0;
     bool active = false;
 
     // Taken by the hand-over and released by the worker, which reads node and ratio in between.

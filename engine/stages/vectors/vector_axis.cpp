@@ -7,6 +7,9 @@ namespace vorlan
 {
 namespace
 {
+// As a share of the axis. Rounding moves a position that little away from the input that its source means.
+constexpr double kSamePosition = 1e-9;
+
 // Of the lower input and of the upper, from the position's distances to them.
 std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double toUpper)
 {
@@ -66,8 +69,16 @@ void VectorAxis::choose (double position)
         (isAbove ? upper : lower) = entry;
         entry = isAbove ? entry->left : entry->right;
     }
-    if (lower != nullptr && lower->key == position)
+
+    const auto liesOn = [&] (const SearchTreeEntry* entry)
+    {
+        const auto span = positions.back().key - positions.front().key;
+        return entry != nullptr && std::abs (entry->key - position) <= kSamePosition * span;
+    };
+    if (liesOn (lower))
         upper = nullptr;
+    else if (liesOn (upper))
+        lower = std::exchange (upper, nullptr);
 
     auto weights = lower != nullptr ? std::pair (1.0, 0.0) : std::pair (0.0, 1.0);
     if (lower != nullptr && upper != nullptr)

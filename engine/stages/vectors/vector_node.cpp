@@ -252,9 +252,9 @@ void VectorNode::tickTree (Mixing mixing, bool force)
         return;
 
     const bool ticksAll = force || childDivider.isDue();
-    for (int index = 0; const auto& node : children)
-        if (const bool isHeard = axis.choice().isHeard (index++); ticksAll || isHeard)
-            node->tickTree (mixing, false);
+    for (int index = 0; index < std::ssize (children); ++index)
+        if (ticksAll || isHeard (index))
+            child (index).tickTree (mixing, false);
 
     blend (mixing);
 }
@@ -276,16 +276,16 @@ void VectorNode::blend (Mixing mixing)
         mixStep (mixing, step);
 }
 
+bool VectorNode::isHeard (int input) const
+{
+    return ! nodeSettings.source || axis.choice().isHeard (input);
+}
+
 bool VectorNode::areChildrenAtRest() const
 {
-    const auto& choice = axis.choice();
     for (int index = 0; index < std::ssize (children); ++index)
-    {
-        const bool isMixedIn =
-            ! nodeSettings.source || index == choice.lowerIndex || index == choice.upperIndex;
-        if (isMixedIn && ! child (index).mixer.isConverged())
+        if (isHeard (index) && ! child (index).mixer.isConverged())
             return false;
-    }
     return true;
 }
 

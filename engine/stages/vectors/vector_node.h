@@ -126,6 +126,7 @@ private:
 
     void followPosition();
     void blend (Mixing);
+    bool isHeard (int input) const;
     bool areChildrenAtRest() const;
     void mixStep (Mixing, const MixParameters&);
     void writeToSyncBus (OutputPair kernels);

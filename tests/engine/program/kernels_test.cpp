@@ -326,6 +326,27 @@ TEST (ProgramKernels, aHybridEqualsTheKernelPlayedWhole)
     }
 }
 
+TEST (ProgramKernels, aStretchedElementIsPlayedWholeAndStretchedFromItsFirstSample)
+{
+    ProgramRig rig ({ .stretchFadeMicroseconds = 0, .stretchTailMicroseconds = 0 });
+    rig.addWave ("k.wav", noise (1000, 1));
+    const auto keys = "FORCEHYBRID=1 SMOOTH=2 MIX1=-0.3 "
+                      + leafElement ("H1", "OT1{ LENGTH=" + timeOf (64) + " } OT2{}", { "k.wav" });
+
+    ASSERT_TRUE (rig.load (keys + "TMS1{ A=MIX1 TARGET=2 }"));
+    EXPECT_TRUE (rig.program.isHybrid() && rig.program.element (10).active);
+
+    ASSERT_TRUE (rig.load (keys + "TMS1{ A=MIX1 BMIN=0.5 }"));
+    EXPECT_FALSE (rig.program.isHybrid() || rig.program.element (10).active);
+    ASSERT_TRUE (rig.loadText (rig.save()));
+    EXPECT_TRUE (rig.program.header.forceHybrid);
+
+    rig.program.selectElementVariant (0, 1);
+    const auto loaded = rig.kernel();
+    EXPECT_NE (loaded[849], 0);
+    EXPECT_EQ (Samples (loaded.begin() + 850, loaded.end()), Samples (150));
+}
+
 TEST (ProgramKernels, aProgramPlaysWhatAnotherPublishesOnTheSyncBus)
 {
     ProgramRig writer, reader ({ .lookAheadSamples = 0 }, writer.bank);

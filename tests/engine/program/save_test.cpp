@@ -258,5 +258,10 @@ TEST (ProgramSave, switchingToAHybridAndBackKeepsTheWholeKernelInTheSecondSet)
     EXPECT_FALSE (rig.program.element (10).active);
     EXPECT_EQ (rig.program.element (0).lengths.length, (Pair { 64, 600 }));
     EXPECT_EQ (rig.program.element (0).lengths.fadeOutLength, (Pair { 0, 50 }));
+
+    // One that TMS1 keeps whole loses nothing.
+    ASSERT_TRUE (rig.load ("SMOOTH=2 TMS1{} " + leafElement ("H1", "", { "k.wav" })));
+    switchHybrid (true);
+    EXPECT_EQ (rig.program.header.smooth, 2);
 }
 } // namespace

@@ -6,6 +6,7 @@
 #include "engine/stages/gainpad/gain_pad_holder.h"
 #include "engine/stages/modulators/dnm_modulator.h"
 #include "engine/stages/modulators/lfo_modulator.h"
+#include "engine/stages/vectors/time_stretch_stage.h"
 #include "tests/engine/stages/clipping/external_rig.h"
 #include "tests/engine/stages/vectors/node_rig.h"
 
@@ -90,6 +91,28 @@ TEST_F (TowardZero, settledNodeStaysAtRestUntilASourceMoves)
 
         move (position / 10.0 + 1e-9);
         asInABlock ([&] { step (*node); });
+        ASSERT_GT (node->writeCount, writes) << position;
+    }
+}
+
+TEST_F (TowardZero, stretchedNodeStaysAtRestUntilItsSourceMoves)
+{
+    for (int position = -9; position < 10; ++position)
+    {
+        move (position / 10.0);
+        const auto node = root ({ noise (100, 1) });
+        CoreTfun stage (signals);
+        stage.configure ({ .a = "MIX1", .low = 0.5, .high = 2 });
+        stage.attach (node);
+        settled (*node);
+
+        const auto stretchOnce = [&] { stage.handOver(), stage.waitForJob(), step (*node); };
+        const auto writes = node->writeCount;
+        asInABlock (stretchOnce);
+        ASSERT_EQ (node->writeCount, writes) << position;
+
+        move (position / 10.0 + 0.05);
+        asInABlock (stretchOnce);
         ASSERT_GT (node->writeCount, writes) << position;
     }
 }

@@ -91,7 +91,7 @@ void BlockStep::clear()
 void BlockStep::processBlock (const Block& block)
 {
     parts.load.block.start();
-    parts.clock.beginBlock (block.periods);
+    parts.clock.beginBlock (block.periods, lastOutput);
 
     limiting = false;
     trimRising = block.gains.syncedTrim > std::exchange (lastTrim, block.gains.syncedTrim);

@@ -43,7 +43,7 @@ void ProgramClock::advanceModulation (std::int32_t samples)
 
         auto left = std::int64_t (untilTick) - samples;
         for (int ticks = 0; left <= 0 && ticks < kMostTicks; ++ticks, left += periods.tick)
-            program.tickModulators (true, periods.tick, 0, 0, false, false);
+            program.tickModulators (true, periods.tick, 0, status.tempo, false, false);
 
         untilTick = std::int32_t (std::max<std::int64_t> (left, 0));
         gate.workerDone.release();
@@ -76,10 +76,10 @@ void ProgramClock::evaluateUserParameters()
         parameter->evaluate();
 }
 
-void ProgramClock::beginBlock (const TickPeriods& blockPeriods)
+void ProgramClock::beginBlock (const TickPeriods& blockPeriods, double lastOutput)
 {
     followPeriods (blockPeriods);
-    serveRequests();
+    serveRequests (lastOutput);
 }
 
 void ProgramClock::followPeriods (const TickPeriods& newPeriods)
@@ -92,10 +92,10 @@ void ProgramClock::followPeriods (const TickPeriods& newPeriods)
     periods = newPeriods;
 }
 
-void ProgramClock::serveRequests()
+void ProgramClock::serveRequests (double lastOutput)
 {
     if (tickRequested && tickRequested.exchange (false))
-        program.tickModulators (true, 0, 0, 0, true, true);
+        program.tickModulators (true, 0, lastOutput, status.tempo, true, true);
 
     if (followersRequested == 0)
         return;

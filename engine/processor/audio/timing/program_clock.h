@@ -39,7 +39,7 @@ public:
     // ---- For the block step.
 
     void noteAudio() { audioHasRun.store (true, std::memory_order_relaxed); }
-    void beginBlock (const TickPeriods&);
+    void beginBlock (const TickPeriods&, double lastOutput);
     void runDueTicks (double lastOutput, bool fadeActive);
     bool takeProcessTick(); // true for each that is due
     void advance (std::int32_t samples);
@@ -49,7 +49,7 @@ public:
 
 private:
     void followPeriods (const TickPeriods&);
-    void serveRequests();
+    void serveRequests (double lastOutput);
     bool isMixTickDue() const;
     void flipVectorSet();
 

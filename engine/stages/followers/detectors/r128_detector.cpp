@@ -6,6 +6,8 @@
 
 #include <ebur128.h>
 
+#include <numeric>
+
 namespace vorlan
 {
 namespace
@@ -37,8 +39,6 @@ struct ReadingRow
 
 // In the order of CoreEf10::Reading. Without its histogram the library allocates while it takes samples.
 constexpr ReadingRow kReadings[] {
-    { EBUR128_MODE_M, readDecibels<ebur128_loudness_momentary> },
-    { EBUR128_MODE_S, readDecibels<ebur128_loudness_shortterm> },
     { EBUR128_MODE_I | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_loudness_global> },
     { EBUR128_MODE_I | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_relative_threshold> },
     { EBUR128_MODE_LRA | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_loudness_range, -1> },
@@ -47,40 +47,91 @@ constexpr ReadingRow kReadings[] {
 };
 } // namespace
 
-struct CoreEf10::Measurement
+struct R128Measurement
 {
-    ~Measurement()
+    R128Measurement (float sampleRate, int mode)
+    {
+        if (sampleRate < kLowestRate)
+            return;
+
+        state = ebur128_init (1, unsigned (saturatedInteger (sampleRate)), mode);
+        if (state != nullptr)
+            ebur128_set_channel (state, 0, EBUR128_CENTER);
+    }
+
+    ~R128Measurement()
     {
         if (state != nullptr)
             ebur128_destroy (&state);
+    }
+
+    void add (std::span<const float> samples)
+    {
+        if (state != nullptr)
+            ebur128_add_frames_float (state, samples.data(), samples.size());
     }
 
     ebur128_state* state = nullptr;
 };
 
 CoreEf10::CoreEf10 (float sampleRate, Reading wanted)
-    : reading (wanted), measurement (std::make_unique<Measurement>())
+    : reading (wanted),
+      measurement (std::make_unique<R128Measurement> (sampleRate, kReadings[int (reading)].mode))
 {
-    if (sampleRate < kLowestRate)
-        return;
-
-    auto*& state = measurement->state;
-    state = ebur128_init (1, unsigned (saturatedInteger (sampleRate)), kReadings[int (reading)].mode);
-    if (state != nullptr)
-        ebur128_set_channel (state, 0, EBUR128_CENTER);
 }
 
 CoreEf10::~CoreEf10() = default;
 
 void CoreEf10::process (Block block)
 {
-    if (auto* state = measurement->state)
-        ebur128_add_frames_float (state, block.samples.data(), block.samples.size());
+    measurement->add (block.samples);
 }
 
 double CoreEf10::level()
 {
     auto* state = measurement->state;
     return state != nullptr ? kReadings[int (reading)].read (state) : 0;
+}
+
+SlidingLoudness::SlidingLoudness (float sampleRate, int steps)
+    : measurement (std::make_unique<R128Measurement> (sampleRate, EBUR128_MODE_M)),
+      stepLength (std::max (saturatedInteger (sampleRate) / (1000 / kStepMilliseconds), 1)),
+      remaining (stepLength), powers (std::size_t (steps))
+{
+}
+
+SlidingLoudness::~SlidingLoudness() = default;
+
+void SlidingLoudness::process (Block block)
+{
+    for (auto rest = block.samples; ! rest.empty();)
+    {
+        const auto count = std::min (remaining, int (rest.size()));
+        measurement->add (rest.first (std::size_t (count)));
+        rest = rest.subspan (std::size_t (count));
+
+        remaining -= count;
+        if (remaining == 0)
+            endStep();
+    }
+}
+
+void SlidingLoudness::endStep()
+{
+    remaining = stepLength;
+
+    double decibels = 0;
+    if (auto* state = measurement->state;
+        state == nullptr || ebur128_loudness_window (state, kStepMilliseconds, &decibels) != EBUR128_SUCCESS)
+        return;
+
+    powers[oldest] = std::pow (10.0, decibels / 10);
+    oldest = (oldest + 1) % powers.size();
+}
+
+double SlidingLoudness::level()
+{
+    const auto sum = std::accumulate (powers.begin(), powers.end(), 0.0);
+    return std::sqrt (sum / double (powers.size())) * dbToGain (kSineCrestDb);
 }
 } // namespace vorlan

@@ -1,12 +1,15 @@
 // Loudness and peaks after EBU R 128, measured by libebur128.
 #pragma once
 
+#include "engine/runtime/memory/engine_allocator.h"
 #include "engine/stages/followers/detectors/detector.h"
 
 #include <memory>
 
 namespace vorlan
 {
+struct R128Measurement;
+
 // Loudness is read 3 dB higher, so that a full-scale sine gives about 1. At a rate that the library cannot
 // take, the reading is 0.
 class CoreEf10 final : public CoreEvfb
@@ -14,8 +17,6 @@ class CoreEf10 final : public CoreEvfb
 public:
     enum class Reading
     {
-        momentary,
-        shortTerm,
         integrated,
         relativeThreshold,
         range,      // as a gain: 3 dB below the range's width
@@ -30,9 +31,30 @@ public:
     double level() override;
 
 private:
-    struct Measurement;
-
     Reading reading;
-    std::unique_ptr<Measurement> measurement;
+    std::unique_ptr<R128Measurement> measurement;
+};
+
+// The same for the loudness of a sliding window, of which it sums each step once. The library would sum the
+// whole window at every reading.
+class SlidingLoudness final : public CoreEvfb
+{
+public:
+    static constexpr int kStepMilliseconds = 10;
+    static constexpr int kMomentary = 400 / kStepMilliseconds, kShortTerm = 3000 / kStepMilliseconds;
+
+    SlidingLoudness (float sampleRate, int steps);
+    ~SlidingLoudness() override;
+
+    void process (Block) override;
+    double level() override;
+
+private:
+    void endStep();
+
+    std::unique_ptr<R128Measurement> measurement;
+    int stepLength, remaining;   // samples
+    EngineVector<double> powers; // of the window's steps
+    std::size_t oldest = 0;
 };
 } // namespace vorlan

@@ -76,7 +76,8 @@ TEST_F (WaveReading, decodesEverySampleFormatInEveryFormOfFile)
            integers (24, 0),
            integers (32, 0),
            { 3, 32, bytesOf<float> ({ 0.1f, -8, infinite, NAN }), { { 0.1f, 0 }, { -8, 0 } } },
-           { 3, 64, bytesOf<double> ({ 0.1, -8, -infinite, NAN }), { { 0.1, 0 }, { -8, 0 } } } })
+           { 3, 64, bytesOf<double> ({ 0.1, -8, -infinite, NAN }), { { 0.1, 0 }, { -8, 0 } } },
+           { 3, 64, bytesOf<double> ({ 1e300, -1e300, 1, 1 }), { { 1e30, 1 }, { -1e30, 1 } } } })
         for (const auto& file : everyForm ({ c.tag, c.bits }, c.data))
             EXPECT_EQ (readAll (file), c.expected) << testing::PrintToString (file);
 }

@@ -28,7 +28,8 @@ std::string blender (const std::string& section, const std::string& tool)
 }
 
 const auto kMovingPad =
-    tag ("LFO1", tag ("MINRATE", "20") + tag ("MAXRATE", "20") + tag ("SHAPE", "sine"))
+    tag ("LFO1", tag ("MINRATE", "20.3") + tag ("MAXRATE", "20.3") + tag ("RATEQUANTIZE", "1")
+                     + tag ("SHAPE", "sine"))
     + tag ("A1", tag ("CONTROL", tag ("GAINPADFACTOR", "-20") + tag ("GAINPADSOURCE", "LFO1")));
 
 TEST (ProgramRates, areRoundedUpToWholeSubBlocks)
@@ -414,6 +415,7 @@ TEST_F (BlockStepTest, extraTicksComeOnRequestAndForAsManyMixCyclesAsAreSet)
     addProgram (
         "Slow",
         tag ("MIX1", "-1")
+            + tag ("LFO1", tag ("MINRATE", "3.3") + tag ("MAXRATE", "3.3") + tag ("RATEQUANTIZE", "1"))
             + tag ("A1", tag ("CONTROL", tag ("GAINPADFACTOR", "-20") + tag ("GAINPADSOURCE", "MIX1"))),
         true);
     start();
@@ -426,6 +428,8 @@ TEST_F (BlockStepTest, extraTicksComeOnRequestAndForAsManyMixCyclesAsAreSet)
     EXPECT_EQ (gainAfterMove (1), 1);
     processor->setbv (CommandId::tickModulators);
     EXPECT_NEAR (gainAfterMove (1), 0.1, 1e-9);
+    EXPECT_EQ (signal (Signal::lastOutput), 1);
+    EXPECT_NEAR (signal (Signal::rateLfo1), unitToBipolar (3.0 / 24), 1e-9);
 
     processor->setbv (CommandId::restartMixRate);
     EXPECT_EQ (gainAfterMove (0), 1);

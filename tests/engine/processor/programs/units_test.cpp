@@ -163,6 +163,17 @@ TEST_F (Units, aHybridsHeadAndTailPlayTheWholeKernelAlsoAfterLengthEdits)
     EXPECT_NEAR (faded[549], kernel[549] / 2, 1e-12);
 }
 
+TEST_F (Units, aHybridThatIsStretchedIsPlayedWholeAndSmooth)
+{
+    addProgram ("Stretched",
+                elementOf ({ noise (1000, 5) }, tag ("LENGTH", microseconds (64))) + tag ("TMS1", "")
+                    + tag ("FORCEHYBRID", "1") + tag ("SMOOTH", "1"),
+                true);
+    boot();
+    EXPECT_EQ (processor->getbh (ShortId::crossfadeType), 1);
+    EXPECT_TRUE (processor->getbb (BoolId::hybridMode)) << "the key is kept";
+}
+
 TEST (SmoothUnits, glideToAMovedKernelWithoutAStepAndCanBeSwitchedOffAndOn)
 {
     for (const auto* zeroLatency : { "0", "1" })

@@ -62,18 +62,19 @@ TEST (Signals, startAnewAtALoadUnlessTheirPublishersSeeToThat)
     for (auto [name, value] : { std::pair ("ON", 1.0),
                                 { "OFF", -1 },
                                 { "FUN12", 0 },
-                                { "FUN13", 0.5 },
+                                { "FUN24", 0 },
                                 { "BUS2", -1 },
                                 { "EVF6", -1 },
-                                { "EVF7", 0.5 },
+                                { "EVF12", 0 },
                                 { "RAWFUN5", -1 },
-                                { "RAWFUN6", 0.5 },
+                                { "RAWFUN8", 0 },
                                 { "PRM16", -1 },
                                 { "OUTR", -1 },
                                 { "OUTP", 0.5 },
                                 { "MIX1", 0.5 },
                                 { "LFO4", -1 },
-                                { "RATELFO4", 0.5 } })
+                                { "RATELFO4", 0 },
+                                { "DELAYER1", 0 } })
         EXPECT_EQ (signals.value (findSignal (name)), value) << name;
 }
 

@@ -161,6 +161,19 @@ TEST_F (Followers, measureLoudness)
         EXPECT_NEAR (measured (typed (type), tone), expected, type == 52 ? 0.004 : 0.002) << type;
 }
 
+TEST_F (Followers, forgetALoudnessWindowStepByStep)
+{
+    constexpr int rate = 8000, step = rate / 100;
+    const auto tone = sine (997, 0.5, 4 * rate, 0, rate);
+    for (const auto& [type, steps] : { std::pair { 48, 300 }, { 49, 40 } })
+    {
+        const auto loud = measured (typed (type), tone, rate);
+        EXPECT_EQ (after (meter, Samples (step / 2)), loud) << type;
+        EXPECT_NEAR (after (meter, Samples (step * steps / 2)) / loud, std::sqrt (0.5), 0.005) << type;
+        EXPECT_LT (after (meter, Samples (step * steps)), 1e-3) << type;
+    }
+}
+
 TEST_F (Followers, gateTheirLoudnessAndMeasureItsRange)
 {
     // Equal parts at -10 dB, 6 dB less, and 40 dB less, which falls below both gates.
@@ -290,6 +303,10 @@ TEST_F (Followers, takeTimesAndCoefficientsFromSignals)
     const auto risen = after (follower, Samples (200, 1.0));
     EXPECT_NEAR (risen, 1 - std::exp (-1), 1e-12);
     EXPECT_NEAR (after (follower, Samples (2)), risen * 0.75 * 0.75, 1e-12);
+
+    settings.attackCoefSource = "MIX2";
+    follower.configure (settings, kRate);
+    EXPECT_NEAR (after (follower, Samples (2, 1.0)), 1 - 0.75 * 0.75, 1e-12);
 }
 
 TEST_F (Followers, estimateTheirTimesAndCanBeReplacedBySignals)

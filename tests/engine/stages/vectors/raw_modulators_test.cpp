@@ -130,6 +130,10 @@ TEST (Con, carriesAValueToAnotherProgramUntilItsWriterGoes)
         EXPECT_EQ (carried (0.25), expected) << entry;
     }
 
+    reader.reset();
+    EXPECT_EQ (bank->fetchValue (3), 0.25);
+
+    reader.configure ({ .busIndex = 3, .target = "BUS1" });
     writer.reset();
     EXPECT_EQ (carried (0.25), 0);
 

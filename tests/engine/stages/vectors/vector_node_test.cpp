@@ -38,7 +38,8 @@ TEST_F (Vectors, glideToTheirTargetAndThenMixNoMore)
     };
     context.algorithm = &table;
 
-    const auto node = root ({ { 1 }, { 2 }, { 4 } }, { .source = "-0.75", .liquidFactor = 0.5 });
+    const auto node = root ({ { 1 }, { 2 }, { 4 } }, { .source = "MIX1", .liquidFactor = 0.5 });
+    move (-0.75);
     for (const auto expected : { 0.625, 0.9375, 1.09375 })
     {
         step (*node);
@@ -49,6 +50,12 @@ TEST_F (Vectors, glideToTheirTargetAndThenMixNoMore)
         step (*node);
     EXPECT_EQ (mixes, 67);
     EXPECT_DOUBLE_EQ (kernelOf (*node)[0], 1.25);
+
+    move (1);
+    for (int i = 0; i < 100; ++i)
+        step (*node);
+    EXPECT_EQ (mixes, 2 * 67);
+    EXPECT_DOUBLE_EQ (kernelOf (*node)[0], 4);
 }
 
 TEST_F (Vectors, chooseTheInputsAroundThePosition)
@@ -85,6 +92,27 @@ TEST_F (Vectors, chooseTheInputsAroundThePosition)
     }
 }
 
+TEST_F (Vectors, takeTheInputThatAStepOfAParameterMeans)
+{
+    for (const auto mode : { SwitchMode::lower, SwitchMode::upper })
+        for (int last = 1; last <= 12; ++last)
+        {
+            std::vector<Samples> kernels;
+            for (int index = 0; index <= last; ++index)
+                kernels.push_back ({ double (index) });
+
+            const auto node = root (kernels, { .source = "MIX1", .switchMode = mode });
+            for (int index = 0; index <= last; ++index)
+            {
+                move (unitToBipolar (double (index) / last));
+                EXPECT_EQ (settled (*node)[0], index) << "of " << last;
+            }
+        }
+
+    const Settings apart { .inputs = { { 0.1 }, { 1.1 } }, .source = "ON", .switchMode = SwitchMode::lower };
+    EXPECT_EQ (settled (*root ({ { 1 }, { 2 } }, apart))[0], 2);
+}
+
 TEST_F (Vectors, applyGainsAndPan)
 {
     struct Case
@@ -118,6 +146,19 @@ TEST_F (Vectors, followAGainWhileThePositionStandsStill)
         step (*node);
         EXPECT_EQ (kernelOf (*node)[0], 2 * gain);
     }
+}
+
+TEST_F (Vectors, comeBackWholeFromAnyGain)
+{
+    const auto node =
+        root ({ { 1 } }, { .liquidFactor = 0.5, .gainPadFactor = 1e50, .gainPadSource = "MIX1" });
+    for (const auto source : { 1, -1 })
+    {
+        move (source);
+        for (int i = 0; i < 100; ++i)
+            step (*node);
+    }
+    EXPECT_NEAR (kernelOf (*node)[0], 1, 1e-9);
 }
 
 TEST_F (Vectors, convergeWhateverTheLiquidSourceSays)
@@ -156,15 +197,20 @@ TEST_F (Vectors, settleATreeSoThatTheNextTickFindsNothingToDo)
 TEST_F (Vectors, tickChildrenThatAreNotHeardLessOften)
 {
     const Settings following { .source = "MIX1", .liquidSource = "OFF" };
-    const auto node = root (inner ({ .source = "-1", .divider = 0, .childDivider = 4 },
-                                   leaf ({ { 0 }, { 8 } }, following), leaf ({ { 0 }, { 8 } }, following)),
-                            1);
-    for (int tick = 0; tick < 7; ++tick)
+    for (const bool hearsOne : { true, false })
     {
-        move (tick / 4.0 - 1);
-        node->tick (true, tick == 6);
-        EXPECT_EQ (node->child (0).mixedLeft()[0], tick);
-        EXPECT_EQ (node->child (1).mixedLeft()[0], tick == 6 ? 6 : tick / 4 * 4);
+        Settings settings { .divider = 0, .childDivider = 4 };
+        if (hearsOne)
+            settings.source = "-1";
+        const auto node = root (
+            inner (settings, leaf ({ { 0 }, { 8 } }, following), leaf ({ { 0 }, { 8 } }, following)), 1);
+        for (int tick = 0; tick < 7; ++tick)
+        {
+            move (tick / 4.0 - 1);
+            node->tick (true, tick == 6);
+            EXPECT_EQ (node->child (0).mixedLeft()[0], tick);
+            EXPECT_EQ (node->child (1).mixedLeft()[0], tick == 6 || ! hearsOne ? tick : tick / 4 * 4);
+        }
     }
 }
 
