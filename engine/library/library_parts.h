@@ -13,12 +13,14 @@ namespace vorlan
 struct FileAccess
 {
     FileAccess (const LibrarySettings& settings, SecondLevelIndex& index)
-        : cacheFolder (cacheFolderOf (settings), finder), caches (settings, finder, cacheFolder, index),
-          reader (settings, finder, caches)
+        : dataFolders (settings, finder), cacheFolder (cacheFolderOf (settings), finder),
+          caches (settings, finder, dataFolders, cacheFolder, index),
+          reader (settings, finder, dataFolders, caches)
     {
     }
 
     FileFinder finder;
+    DataFolders dataFolders;
     CacheFolder cacheFolder;
     LocationCaches caches;
     ProgramReader reader;

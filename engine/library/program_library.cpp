@@ -103,12 +103,17 @@ bool ProgramLibrary::applyListText (std::string_view text, int index, int rateKh
                                     bool deferred)
 {
     const CoreLock::Hold hold (lock);
-    const auto before = parts->textAt (index, &ProgramEntry::originalFileName, "");
+    const auto fileName = [&] { return parts->textAt (index, &ProgramEntry::originalFileName, ""); };
+    const auto before = fileName();
     parts->loadList (
         texts::none, 0,
         { .rateKhz = rateKhz, .keepRateName = keepRateName, .deferred = deferred, .bracketCategory = true },
         text);
-    return parts->textAt (index, &ProgramEntry::originalFileName, "") != before;
+
+    // A deferred program that was listed without an extension gets it by being read.
+    if (splitPath (fileName()).extension.empty())
+        parts->readEntryAt (index);
+    return fileName() != before;
 }
 
 bool ProgramLibrary::writeListFile (std::string_view name, int bank)
@@ -213,9 +218,6 @@ void ProgramLibrary::storeProgramTree (int index, std::string_view text)
     entry.used = true;
     entry.cached = false;
     entry.setDocument (writeXmlText (root.get()));
-    parts->withPrograms (
-        [&] (FileAccess& files)
-        { files.caches.writeLocationCache (entry, LocationCaches::Occasion::fieldsMayHaveChanged); });
 }
 
 CoreString ProgramLibrary::locationToProgramTree (int index, bool ownSetup, const CoreRef<CoreXml_>& patch)
@@ -399,9 +401,13 @@ void ProgramLibrary::setLocationCategory (int index, int level, std::string_view
 void ProgramLibrary::setLocationFile (int index, std::string_view bareName)
 {
     const CoreLock::Hold hold (lock);
-    if (auto* entry = parts->locations.usedEntryAt (index))
-        entry->originalFileName =
-            replaceExtension (bareName, entry->packed ? texts::programExtension : texts::xmlExtension);
+    auto* entry = parts->locations.usedEntryAt (index);
+    if (entry == nullptr)
+        return;
+
+    entry->originalFileName =
+        replaceExtension (bareName, entry->packed ? texts::programExtension : texts::xmlExtension);
+    entry->programPath = texts::none;
 }
 
 // ---- Whole locations
@@ -468,7 +474,10 @@ void ProgramLibrary::copyLocationFrom (int index, int sourceIndex, ProgramLibrar
 
     auto& target = *parts->locations.entryAt (index);
     if (skipTree)
+    {
         copy->programText = target.programText;
+        copy->cached = ! copy->programText.isSet();
+    }
     target = std::move (*copy);
 }
 

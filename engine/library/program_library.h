@@ -23,7 +23,8 @@ public:
     explicit ProgramLibrary (LibrarySettings settings);
     ~ProgramLibrary();
 
-    // A keeper of the source's locations as they are now, for copyLocationFrom. It knows no folders.
+    // A keeper of the source's locations as they are now, for copyLocationFrom. It knows no folders. With
+    // skipTree it holds no documents either, and what is copied from it is read at its first use.
     static CoreRef<ProgramLibrary> constructCopy (ProgramLibrary& source, bool skipTree = false);
 
     // ---- Lists and the scan
@@ -124,7 +125,7 @@ public:
     // Onto itself it does nothing.
     void copyLocation (int from, int to, bool move = false);
 
-    // With skipTree the location keeps the document that it has.
+    // With skipTree the location keeps the document that it has. Without one it is read at its first use.
     void copyLocationFrom (int index, int sourceIndex, ProgramLibrary& source, bool skipTree = false);
 
     // One line for each used location, for the log.

@@ -170,9 +170,6 @@ int LocationImport::importSection (const CoreNode& section, int selected)
 
     byName.erase ({ std::string (entry->name.view()), index });
 
-    // The document doesn't name the container that holds the program's vectors: the location must know it.
-    reader.readIfContainerUnknown (*entry);
-
     entry->clear();
     entry->used = true;
     entry->name = section.getText (keyword::name);
@@ -180,7 +177,12 @@ int LocationImport::importSection (const CoreNode& section, int selected)
     if (isPlugin)
         fillPlugin (*entry, section);
     else
+    {
         fillProgram (*entry, section, settings);
+
+        // The document doesn't name it, and it may hold the program's vectors.
+        reader.findContainer (*entry);
+    }
     entry->setDocument (writeXmlElement (section));
     byName.emplace (entry->name.view(), index);
     return index;

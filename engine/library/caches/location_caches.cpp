@@ -26,9 +26,10 @@ std::string fileBytesOf (const CacheRecord& record, CacheForm form)
 } // namespace
 
 LocationCaches::LocationCaches (const LibrarySettings& settingsToUse, FileFinder& finderToUse,
-                                CacheFolder& folderToUse, SecondLevelIndex& indexToUse)
-    : settings (settingsToUse), finder (finderToUse), folder (folderToUse), index (indexToUse),
-      form (settings.cacheCsv ? CacheForm::line : CacheForm::document)
+                                const DataFolders& foldersToUse, CacheFolder& folderToUse,
+                                SecondLevelIndex& indexToUse)
+    : settings (settingsToUse), finder (finderToUse), dataFolders (foldersToUse), folder (folderToUse),
+      index (indexToUse), form (settings.cacheCsv ? CacheForm::line : CacheForm::document)
 {
 }
 
@@ -56,11 +57,10 @@ bool LocationCaches::readLocationCache (ProgramEntry& entry, const ListedProgram
     return true;
 }
 
-void LocationCaches::writeLocationCache (const ProgramEntry& entry, Occasion occasion)
+void LocationCaches::writeLocationCache (const ProgramEntry& entry)
 {
-    // A record that names no program could never go out of date.
     const auto names = namesFor (entry.originalFileName);
-    if (! names || entry.programPath.isEmpty() || entry.programPath == texts::none)
+    if (! names)
         return;
 
     auto record = CacheRecord::of (entry);
@@ -72,8 +72,7 @@ void LocationCaches::writeLocationCache (const ProgramEntry& entry, Occasion occ
         return;
 
     const auto bytes = fileBytesOf (record, form);
-    if (! file->text || *file->text != bytes
-        || (occasion == Occasion::programWasRead && ! isNewerThanProgram (file->path, record)))
+    if (! file->text || *file->text != bytes || ! isNewerThanProgram (file->path, record))
         folder.replace (names->file, *file, bytes);
     index.put (folder, names->key, std::move (record));
 }
@@ -124,6 +123,11 @@ std::optional<CacheRecord> LocationCaches::findRecord (const Names& names, const
 bool LocationCaches::describes (const CacheRecord& record, const ListedProgram& listed) const
 {
     if (normalizePath (record.originalFileName) != normalizePath (completedName (listed.fileName, record)))
+        return false;
+
+    // A name without an extension may stand for another file by now.
+    const auto chosen = dataFolders.completeProgramName (listed.fileName);
+    if (normalizePath (record.originalFileName) != normalizePath (chosen) && dataFolders.findProgram (chosen))
         return false;
 
     const auto container = setupContainerOf (settings, listed.setup);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/library/caches/second_level_index.h"
+#include "engine/library/reading/data_folders.h"
 
 #include <unordered_set>
 
@@ -14,19 +15,14 @@ namespace vorlan
 class LocationCaches
 {
 public:
-    enum class Occasion
-    {
-        programWasRead, // so the file may vouch for the program as it is now
-        fieldsMayHaveChanged
-    };
-
-    LocationCaches (const LibrarySettings& settings, FileFinder& finder, CacheFolder& folder,
-                    SecondLevelIndex& index);
+    LocationCaches (const LibrarySettings& settings, FileFinder& finder, const DataFolders& dataFolders,
+                    CacheFolder& folder, SecondLevelIndex& index);
 
     // A miss fills nothing.
     bool readLocationCache (ProgramEntry& entry, const ListedProgram& listed, bool bracketCategory);
 
-    void writeLocationCache (const ProgramEntry& entry, Occasion occasion);
+    // Only for a program that has just been read: the file vouches for it.
+    void writeLocationCache (const ProgramEntry& entry);
     void dropLocationCache (const ProgramEntry& entry);
 
 private:
@@ -43,6 +39,7 @@ private:
 
     const LibrarySettings& settings;
     FileFinder& finder;
+    const DataFolders& dataFolders;
     CacheFolder& folder;
     SecondLevelIndex& index;
     const CacheForm form;

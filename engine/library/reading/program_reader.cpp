@@ -32,15 +32,14 @@ std::optional<std::string_view> bracketedPartOf (std::string_view name)
 } // namespace
 
 ProgramReader::ProgramReader (const LibrarySettings& settingsToUse, FileFinder& finderToUse,
-                              LocationCaches& cachesToUse)
-    : settings (settingsToUse), finder (finderToUse), caches (cachesToUse),
-      dataFolders (dataFoldersOf (settings))
+                              const DataFolders& foldersToUse, LocationCaches& cachesToUse)
+    : settings (settingsToUse), finder (finderToUse), dataFolders (foldersToUse), caches (cachesToUse)
 {
 }
 
 bool ProgramReader::readProgramFile (ProgramEntry& entry, ListedProgram listed, bool bracketCategory)
 {
-    entry.originalFileName = completeFileName (listed.fileName);
+    entry.originalFileName = dataFolders.completeProgramName (listed.fileName);
     entry.setup = std::move (listed.setup);
     entry.patch = std::move (listed.patch);
     entry.vectorFileName = texts::none;
@@ -62,7 +61,7 @@ bool ProgramReader::readProgramFile (ProgramEntry& entry, ListedProgram listed, 
     if (isPlugin)
         entry.containerPath = pluginDocument;
     else
-        caches.writeLocationCache (entry, LocationCaches::Occasion::programWasRead);
+        caches.writeLocationCache (entry);
     return true;
 }
 
@@ -89,15 +88,20 @@ void ProgramReader::readIfContainerUnknown (ProgramEntry& entry)
         readIfDeferred (entry);
 }
 
-CoreString ProgramReader::completeFileName (const CoreString& name)
+void ProgramReader::findContainer (ProgramEntry& entry)
 {
-    if (! splitPath (name).extension.empty())
-        return name;
+    const auto& name = entry.originalFileName;
+    const bool mayLieInOne = hasExtension (name, texts::programExtension) && ! settings.fileSystem.isSet();
+    const auto container = mayLieInOne ? setupContainerFor (entry) : CoreRef<CoreFsys>();
 
-    const auto packedName = replaceExtension (name, texts::programExtension);
-    const bool isPacked = settings.fileSystem.isSet()
-                          || findInDataFolders (CoreString::concat (settings.programSubPath, packedName));
-    return isPacked ? packedName : replaceExtension (name, texts::xmlExtension);
+    const auto holds = [&] (const CoreString& file)
+    { return container.isSet() && container->hasItem (fileName (file)); };
+
+    // A program that was renamed is still known by its vectors. A loose one comes first.
+    const bool isContained =
+        holds (name) || holds (replaceExtension (entry.vectorFileName, texts::vectorExtension));
+    if (! isContained || dataFolders.findProgram (name))
+        entry.containerPath = "";
 }
 
 // The document only has to be there: nothing is read from it.
@@ -108,7 +112,7 @@ bool ProgramReader::findPluginDocument (ProgramEntry& entry)
     const auto inDataFolder = CoreString::concat (settings.virelPluginSubPath, document);
     const auto elsewhere = CoreString::concat (settings.virelPluginPath, document);
 
-    if (const auto found = findInDataFolders (inDataFolder))
+    if (const auto found = dataFolders.find (inDataFolder))
         entry.containerPath = CoreString::concat (found->folder, inDataFolder);
     else if (settings.virelPluginPath != texts::none && finder.find (elsewhere))
         entry.containerPath = elsewhere;
@@ -140,7 +144,7 @@ bool ProgramReader::readPacked (ProgramEntry& entry)
 {
     auto path = CoreString::concat (settings.programSubPath, entry.originalFileName);
     auto parent = settings.fileSystem;
-    const auto loose = parent.isSet() ? std::nullopt : findInDataFolders (path);
+    const auto loose = parent.isSet() ? std::nullopt : dataFolders.find (path);
 
     const bool isInSetupContainer = ! parent.isSet() && ! loose;
     if (isInSetupContainer)
@@ -186,7 +190,7 @@ bool ProgramReader::readLoose (ProgramEntry& entry, bool bracketCategory)
 {
     auto path = CoreString::concat (settings.programSubPath, entry.originalFileName);
     std::optional<CoreString> text;
-    if (const auto found = findInDataFolders (path))
+    if (const auto found = dataFolders.find (path))
     {
         text = readFileText (found->pathOnDisk);
         path = CoreString::concat (found->folder, path);
@@ -226,19 +230,11 @@ void ProgramReader::describe (ProgramEntry& entry, const CoreNode& program) cons
     entry.category = categoriesOf (settings, program);
 }
 
-std::optional<ProgramReader::Found> ProgramReader::findInDataFolders (const CoreString& path)
-{
-    for (const auto& folder : dataFolders)
-        if (const auto onDisk = finder.find (CoreString::concat (folder, path)))
-            return Found { folder, *onDisk };
-    return {};
-}
-
 // The one that its sub-folder names, else the one that it was read from before.
 CoreRef<CoreFsys> ProgramReader::setupContainerFor (ProgramEntry& entry)
 {
     if (const auto named = setupContainerOf (settings, entry.setup))
-        if (const auto found = findInDataFolders (*named))
+        if (const auto found = dataFolders.find (*named))
             entry.containerPath = CoreString::concat (found->folder, *named);
     return entry.containerPath.isEmpty() ? CoreRef<CoreFsys>() : openSetupContainer (entry.containerPath);
 }

@@ -9,7 +9,8 @@ namespace vorlan
 class ProgramReader
 {
 public:
-    ProgramReader (const LibrarySettings& settings, FileFinder& finder, LocationCaches& caches);
+    ProgramReader (const LibrarySettings& settings, FileFinder& finder, const DataFolders& dataFolders,
+                   LocationCaches& caches);
 
     // A failure leaves the location without a document, and used or unused as it was.
     bool readProgramFile (ProgramEntry& entry, ListedProgram listed, bool bracketCategory = false);
@@ -22,27 +23,23 @@ public:
     // Only a read tells whether a program that was listed with a setup container really lies in it.
     void readIfContainerUnknown (ProgramEntry& entry);
 
-private:
-    struct Found
-    {
-        CoreString folder, pathOnDisk;
-    };
+    // A location that a document has filled knows its program's setup container afterwards, or has none.
+    void findContainer (ProgramEntry& entry);
 
-    CoreString completeFileName (const CoreString& name);
+private:
     bool findPluginDocument (ProgramEntry& entry);
     bool readDocument (ProgramEntry& entry, bool bracketCategory);
     bool readPacked (ProgramEntry& entry);
     bool readLoose (ProgramEntry& entry, bool bracketCategory);
     void describe (ProgramEntry& entry, const CoreNode& program) const;
 
-    std::optional<Found> findInDataFolders (const CoreString& path);
     CoreRef<CoreFsys> setupContainerFor (ProgramEntry& entry);
     CoreRef<CoreFsys> openSetupContainer (const CoreString& path);
 
     const LibrarySettings& settings;
     FileFinder& finder;
+    const DataFolders& dataFolders;
     LocationCaches& caches;
-    const std::vector<CoreString> dataFolders;
     std::map<std::string, CoreRef<CoreFsys>> setupContainers; // by path; empty for one that didn't open
 };
 } // namespace vorlan

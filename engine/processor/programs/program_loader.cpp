@@ -37,11 +37,12 @@ void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
     loads.pendingCopy = loads.pendingValue.load();
 }
 
-// The playing program stands for a location of the same name. False for any other.
+// The playing program stands for a location of the same name and file. False for any other.
 bool ProgramLoader::takeOverDuplicate (std::int32_t location)
 {
     const AudioGate::ProgramHold hold (parts.gate);
-    if (loads.requestedProgramMissing || parts.program.header.name != library.locationName (location))
+    if (loads.requestedProgramMissing || parts.program.header.name != library.locationName (location)
+        || playingFile != library.locationProgramFile (location, true).name)
         return false;
 
     makeCurrent (location);
@@ -149,22 +150,30 @@ bool ProgramLoader::readDocument (std::string_view text, const CoreRef<CoreFsys>
 void ProgramLoader::keepListedLocations()
 {
     const AudioGate::ProgramHold hold (parts.gate);
-    listedLocations = ProgramLibrary::constructCopy (library);
+    listedLocations = ProgramLibrary::constructCopy (library, true);
 }
 
 void ProgramLoader::reloadListedLocation()
 {
     restoreListedLocation();
-    selectProgram (parts.status.currentLocation, { .keepStandby = true, .evenIfPlaying = true });
+    selectProgram (parts.status.currentLocation,
+                   { .keepStandby = true, .tolerateMissing = true, .evenIfPlaying = true });
 }
 
+// Only a variant for another rate gives way to the listed file. Any other program was put there on purpose.
 void ProgramLoader::restoreListedLocation()
 {
     const AudioGate::ProgramHold hold (parts.gate);
-    const std::int32_t location = parts.status.currentLocation;
+    const std::int32_t location = parts.status.currentLocation, rate = parts.status.sampleRate;
+    const auto current = library.locationProgramFile (location);
+    if (! listedLocations.isSet() || ! current.hasRateVariants)
+        return;
 
-    // A location that was filled after the boot has nothing to go back to.
-    if (listedLocations.isSet() && listedLocations->isLocationUsed (location))
+    const auto variantIn = [=] (ProgramLibrary& programs)
+    { return programs.locationFileForRate (location, "", rate).name; };
+
+    if (variantIn (library) == variantIn (*listedLocations)
+        && current.name != listedLocations->locationProgramFile (location).name)
         library.copyLocationFrom (location, location, *listedLocations);
 }
 } // namespace vorlan

@@ -62,8 +62,8 @@ public:
     // dry.
     bool loadProgramLocked (std::int32_t location, SelectOptions = {});
 
-    // The first remembers the library as the boot has read it. The second takes the current location back to
-    // that and loads it again, from the file of the rate in force.
+    // The first remembers which programs the boot has listed. The second loads the current location again,
+    // from the file of the rate in force, or else from the listed one.
     void keepListedLocations();
     void reloadListedLocation();
 

@@ -103,7 +103,11 @@ constexpr IntProperty table[] = {
       [] (CorePrcs& p, std::int32_t child, At i) { library (p).setCategoryIndex (i.first, child); } },
     { IntId::categoryChildCount, ofLibrary<&ProgramLibrary::categoryChildCount> },
     { IntId::locationOfName,
-      [] (CorePrcs& p) { return library (p).findLocationByName (p.kept.nameToLocate.get()); } },
+      [] (CorePrcs& p)
+      {
+          auto& menu = p.libraries.presets.isSet() ? *p.libraries.presets : library (p);
+          return menu.findLocationByName (p.kept.nameToLocate.get());
+      } },
 
     // Presets
     { IntId::presetCount, [] (CorePrcs& p) { return p.libraries.presetCount; } },

@@ -80,10 +80,11 @@ void applySetupText (CorePrcs& p, Text list)
 
 CoreString presetDocument (CorePrcs& p, At i)
 {
-    if (i.first < 0 || i.first >= p.libraries.presetCount)
+    auto* presets = p.libraries.presets.get();
+    if (presets == nullptr || ! presets->isLocationUsed (i.first))
         return "";
 
-    const auto text = p.libraries.presets->locationToProgramTree (i.first, true);
+    const auto text = presets->locationToProgramTree (i.first, true);
     return p.settings.presetsNotSelectedProgram
                ? replaceAllRescan (text, keyword::selectedProgram, keyword::trueDummy)
                : text;

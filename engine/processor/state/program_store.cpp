@@ -83,7 +83,13 @@ void ProgramStore::storeProgram()
     const auto write = parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer
                                                                  : &ProgramStore::writeLooseFile;
     if (! namesFile (bareName) || ! staysInFolder (bareName) || ! (this->*write) (name, programText()))
+    {
         engineLogError ({ "the program can't be saved as ", name }, 1);
+        return;
+    }
+
+    // This drops the cache, which has the old name and categories.
+    parts.library.loadLocation (location, true);
 }
 
 // A file that is JSON stays so.
@@ -117,9 +123,17 @@ bool ProgramStore::writeContainer (const CoreString& name, const CoreString& tex
 
 void ProgramStore::setProgramFileName (std::string_view name)
 {
-    const auto ownFile = parts.library.locationProgramFile (parts.status.currentLocation).name;
-    if (normalizePath (fileFor (name)) == normalizePath (ownFile) || acceptsNewName (name))
-        rename (name);
+    const std::int32_t location = parts.status.currentLocation;
+    const auto ownFile = parts.library.locationProgramFile (location).name;
+    if (normalizePath (fileFor (name)) != normalizePath (ownFile))
+    {
+        if (! acceptsNewName (name))
+            return;
+
+        // With a file of its own it must not load the old one's for another rate.
+        parts.library.setLocationAlternativeFileName (location, texts::none);
+    }
+    rename (name);
 }
 
 void ProgramStore::saveProgramAs (std::string_view name)

@@ -226,7 +226,8 @@ void StateChunk::recallLazy (std::string_view text, std::int32_t location)
         parts.sampleRates.forceRate (values->getIntOr (keyword::forceRate, 0));
 
     if (location >= 0 && ! (settings.lazyOptimization && isPlaying (location)))
-        parts.loader.selectProgram (location, { .load = { .keepParameters = settings.noMemory } });
+        parts.loader.selectProgram (
+            location, { .load = { .keepParameters = settings.noMemory }, .tolerateMissing = true });
 
     for (int index = 0; index < kLazyParameters; ++index)
         if (const auto key = mixKey (index); values->hasValue (key))

@@ -47,7 +47,7 @@ enum class IntId : std::int32_t
     selectPresetCategoryChild = 321, // set only; [level]
     presetCategoryChildCount = 322,
     presetCount = 316,
-    locationOfName = 507, // of the name in TextId::nameToLocate
+    locationOfName = 507, // of the name in TextId::nameToLocate: a preset's, where there are presets
     listingCount = 239,
     mergeSkinCount = 313,
     dataFolderCount = 343,

@@ -128,6 +128,20 @@ TEST_P (Caches, aProgramThatIsNewerIsReadAgainUnlessTheIndexHasItFromTheScan)
     EXPECT_EQ (boot()->locationName (200), "New") << "an index entry counts only while its file exists";
 }
 
+TEST_P (Caches, aNameWithoutExtensionIsTheProgramThatAReadChoosesUnlessAllAreGone)
+{
+    folder.write ("Setups/Main.xml", listOf ({ "FOO", "GONE", "LAST" }));
+    addProgram ("Foo.xml", program ("Loose"));
+    addProgram ("Gone.v2p", packed ("Gone", program ("Gone")));
+    addProgram ("Last.xml", program ("Last"));
+    boot();
+
+    dateAllWrittenFilesBack();
+    addProgram ("Foo.v2p", packed ("Foo", program ("Packed")));
+    platform::deleteFile (folder.path ("Programs/Gone.v2p"));
+    EXPECT_EQ (namesOf (*boot()), (Names { { 0, "Packed" }, { 1, "Gone" }, { 2, "Last" } }));
+}
+
 TEST_P (Caches, aProgramThatWasOnlyTouchedIsReadOnceMore)
 {
     folder.write ("Setups/Main.xml", listOf ({ "A.xml" }));
@@ -191,6 +205,9 @@ TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAReplacedProgramLosesItsOwn)
     library->locationFromProgramTree (list (program ("Project", "", tag ("ORIGINALFILENAME", "A.xml"))), {});
     library->storeProgramTree (0, program ("Project"));
     library->storeProgramTree (1, program ("Nameless"));
+    library->copyLocation (201, 2);
+    library->setLocationFile (2, "Version");
+    library->storeProgramTree (2, program ("Version"));
 
     for (const auto& [name, file] : snapshot())
         EXPECT_TRUE (! name.starts_with ("Cache/") || name.starts_with ("Cache/~2ndlevel")) << name;

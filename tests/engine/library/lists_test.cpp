@@ -126,6 +126,13 @@ TEST_F (Lists, applyingATextTellsWhetherTheLocationHasAnotherFile)
     EXPECT_FALSE (apply ("B.xml", -1));
     EXPECT_EQ (library->loadLocation (1), program ("B"));
 
+    for (const bool isAnother : { true, false })
+    {
+        const bool deferred = true;
+        EXPECT_EQ (library->applyListText (listOf ({ "B", "A" }), 1, 44, false, deferred), isAnother);
+        library->loadLocation (1);
+    }
+
     addProgram ("Preset [Warm ones].xml", list (""));
     apply ("Preset [Warm ones].xml", 1);
     EXPECT_EQ (library->locationCategory (1, 0), "Warm ones");

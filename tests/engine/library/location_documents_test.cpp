@@ -52,6 +52,30 @@ TEST_F (LocationDocuments, aDeferredContainerProgramIsSavedAndRecalledWithItsCon
     EXPECT_EQ (recalled->locationToProgramTree (1), text);
 }
 
+TEST_F (LocationDocuments, onlyAProgramOfTheListsContainerKeepsThatContainer)
+{
+    const auto lead = packed ("Lead", program ("Lead")), both = packed ("Both", program ("Both"));
+    addBank ("Bank.v2s",
+             { { "Lead.v2p", lead }, { "Lead.v2v", "" }, { "Other.v2p", lead }, { "Both.v2p", both } });
+    addProgram ("Both.v2p", both);
+
+    const std::tuple<std::string, std::string, bool> cases[] = {
+        { "Lead.v2p", "Lead.v2p", true },    { "Other.v2p", "Other.v2p", true },
+        { "Renamed.v2p", "Lead.v2p", true }, { "Both.v2p", "Both.v2p", false },
+        { "Mine.v2p", "Mine.v2p", false },   { "Mine.xml", "Mine.xml", false }
+    };
+    for (const auto& [file, vectorFile, isContained] : cases)
+        for (const bool deferred : { false, true })
+        {
+            const auto library = withList (list (entry (1, "Lead.v2p", kInBank)), { .deferred = deferred });
+            library->locationFromProgramTree (
+                list (program ("Project", "",
+                               at (1) + tag ("ORIGINALFILENAME", file) + tag ("VECTORFILENAME", vectorFile))),
+                {});
+            EXPECT_EQ (library->hasContainerPath (1), isContained) << file << deferred;
+        }
+}
+
 TEST_F (LocationDocuments, aSectionGoesByNameBySequenceOrWhereItIsForced)
 {
     struct Case

@@ -114,6 +114,7 @@ TEST_F (Locations, onlyAUsedOneTakesTextsAndItsFileGetsTheExtensionOfItsKind)
     }
 
     EXPECT_EQ (library->locationProgramFile (0).name, "Programs/New.xml");
+    EXPECT_EQ (library->locationExtraText (0), "0") << "no file of that name has been read";
     EXPECT_EQ (library->locationProgramFile (1, true).name, "New.v2p");
     EXPECT_EQ (library->locationDescription (1), "Told");
     EXPECT_EQ (namesOf (*library), (Names { { 0, "Renamed" }, { 1, "Renamed" } }));

@@ -196,6 +196,44 @@ TEST_F (Loading, aNewRateBringsItsVariantAndKeepsTheParameters)
     }
 }
 
+TEST_F (Loading, newRatesBringASavedProgramBackAsItWasSaved)
+{
+    addRateVariants();
+    keys["DYNAMICRATECONVERSIONTYPE"] = "1";
+    auto& p = boot();
+    p.setbs (TextId::programDescription, "edited");
+    runBatch ("SAVEPROGRAM");
+
+    p.setbi (IntId::updateSampleRate, 48000);
+    EXPECT_EQ (text (TextId::programDescription), "");
+    p.setbi (IntId::updateSampleRate, 44100);
+    EXPECT_EQ (text (TextId::programDescription), "edited");
+}
+
+TEST_F (Loading, aNewRateKeepsAProgramThatHasTakenTheListedOnesPlace)
+{
+    addRateVariants();
+    keys["DYNAMICRATECONVERSIONTYPE"] = "1";
+    addProgram ("Cold", kGainPad);
+    const std::tuple<std::string, std::string, std::function<void()>> ways[] = {
+        { "Hall_44", "Mine.v2p", [this] { processor->setbs (TextId::programFileName, "Mine"); } },
+        { "Cold", "Cold.xml",
+          [this]
+          {
+              runBatch ("OVERWRITEMEMORYLOC", { { "OLDPROGRAM", "2" }, { "NEWPROGRAM", "1" } });
+              select (1);
+          } },
+    };
+    for (const auto& [name, file, bringAbout] : ways)
+    {
+        boot();
+        bringAbout();
+        processor->setbi (IntId::updateSampleRate, 48000);
+        EXPECT_EQ (programName(), name);
+        EXPECT_EQ (text (TextId::locationFileName, element (1)), file);
+    }
+}
+
 TEST_F (Loading, aRecalledProgramIsNotReplacedByItsRateFile)
 {
     addRateVariants();

@@ -390,6 +390,8 @@ TEST_F (Properties, presetsAreListedAndHandedOut)
     keys["PRESETSNOTSELECTEDPROGRAM"] = "1";
     folder.write ("Presets/Lists/Boot.xml", tag ("SETUP", listEntry (0, "Soft.xml")));
     folder.write ("Presets/Programs/Soft.xml", tag ("SETUP", tag ("SELECTEDPROGRAM", "1")));
+    folder.write ("Presets/Programs/Unlisted.xml", tag ("SETUP", tag ("SELECTEDPROGRAM", "1")));
+    addProgram ("Soft", kGainPad);
     auto& p = boot();
     p.setbv (CommandId::rebuildPresetTree);
 
@@ -397,6 +399,13 @@ TEST_F (Properties, presetsAreListedAndHandedOut)
     EXPECT_EQ (text (TextId::presetName, element (0)), "Soft");
     EXPECT_EQ (text (TextId::presetDocument, element (0)), tag ("SETUP", tag ("TRUEDUMMY", " 1 ")));
     EXPECT_GT (p.getbs (TextId::presetCategoryTree).find ("Soft"), 0);
+
+    for (const auto& [name, location] : { std::pair { "soft", 0 }, { "unlisted", 200 } })
+    {
+        p.setbs (TextId::nameToLocate, name);
+        EXPECT_EQ (p.getbi (IntId::locationOfName), location);
+        EXPECT_NE (text (TextId::presetDocument, element (location)), "") << name;
+    }
 }
 
 TEST_F (Properties, foldersAreListedAndPropertyFilesRead)

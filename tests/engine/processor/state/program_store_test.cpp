@@ -89,6 +89,7 @@ TEST_F (Saving, anExplicitProgramRateIsSavedUnrounded)
 
 TEST_F (Saving, aVersionGetsTheNextFreeLocationAndAFileOfItsOwn)
 {
+    keys["SKIPDUPLICATES"] = "1"; // it has its original's name, but is no duplicate
     const auto warm = addProgram ("Warm", kGainPad, true);
     addProgram ("Cold", kGainPad);
     auto& p = boot();
@@ -153,6 +154,22 @@ TEST_F (Saving, aRenamedProgramAndItsBankCanBeReadAgain)
 
     keys["SETUPROMNAME"] = "Saved.xml";
     EXPECT_EQ (descriptionAfterRestart (1), "edited");
+}
+
+TEST_F (Saving, aNewNameShowsAtTheNextBootAlsoFromACache)
+{
+    keys["SCANBOOT"] = keys["CACHE2NDLEVEL"] = "1";
+    keys["CACHESUBPATH"] = "Cache/";
+    folder.write ("Programs/Scanned.xml", programText ("Old", kGainPad));
+    const auto scanned = kScannedBank * ProgramLibrary::kBankSize;
+    boot();
+    boot();
+    ASSERT_EQ (text (TextId::locationName, element (scanned)), "Old");
+    select (scanned);
+    processor->setbs (TextId::programName, "New");
+    runBatch ("SAVEPROGRAM");
+    boot();
+    EXPECT_EQ (text (TextId::locationName, element (scanned)), "New");
 }
 
 TEST_F (Saving, aLocationWhoseProgramIsNotTheOneThatPlaysKeepsItsFileAndItsText)
