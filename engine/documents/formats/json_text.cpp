@@ -120,9 +120,11 @@ private:
         }
     }
 
+    // The reader takes no escaped quotes: one inside a value would end it, and cost the members behind it.
     void writeString (std::string_view value)
     {
-        const auto escaped = replaceAll (value, texts::backslash, texts::escapedBackslash);
+        const auto escaped =
+            replaceAll (replaceChar (value, '"', '\''), texts::backslash, texts::escapedBackslash);
         text.append ("\"").append (escaped.view()).append ("\"");
     }
 

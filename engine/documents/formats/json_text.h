@@ -10,6 +10,6 @@ namespace vorlan
 void readJsonObject (std::string_view text, CoreNode& root);
 
 // The node's children as an object, sorted by name, every value a string; "0" for no node. Only backslashes
-// are escaped, so a value that holds a quote can't be read back.
+// are escaped; a quote inside a value is written as an apostrophe.
 CoreString writeJsonText (const CoreNode* node, bool formatted = false);
 } // namespace vorlan

@@ -2,9 +2,12 @@
 #include "engine/documents/formats/xml_text.h"
 
 #include "engine/documents/formats/level_reader.h"
+#include "engine/documents/formats/reader_limits.h"
 #include "engine/documents/formats/tag_reader.h"
 #include "engine/documents/keywords/constant_texts.h"
 #include "platform/ascii.h"
+
+#include <algorithm>
 
 namespace vorlan
 {
@@ -16,6 +19,24 @@ constexpr TagSyntax kXmlSyntax { .tagStart = '<',
                                  .firstSkip = '?',
                                  .secondSkip = '!',
                                  .valuePrefix = texts::blank };
+
+std::string withoutTagStarts (std::string_view text)
+{
+    std::string result (text);
+    std::ranges::replace (result, kXmlSyntax.tagStart, '(');
+    return result;
+}
+
+std::string readableName (std::string_view name)
+{
+    auto result = withoutTagStarts (name);
+    std::ranges::replace (result, kXmlSyntax.tagEnd, ')');
+
+    const auto first = result.empty() ? '\0' : result.front();
+    if (first == kXmlSyntax.closing || first == kXmlSyntax.firstSkip || first == kXmlSyntax.secondSkip)
+        result.front() = '(';
+    return result;
+}
 
 class XmlWriter
 {
@@ -51,6 +72,9 @@ public:
 
     void writeElement (const CoreNode& element, std::size_t depth)
     {
+        if (depth == kDeepestNesting)
+            return;
+
         indent (depth);
         writeTag (texts::tagOpen, element);
         if (spaced && depth == 0)
@@ -68,12 +92,12 @@ private:
     void writeValue (std::string_view value)
     {
         if (! value.empty())
-            text.append (texts::blank).append (value).append (texts::blank);
+            text.append (texts::blank).append (withoutTagStarts (value)).append (texts::blank);
     }
 
     void writeTag (std::string_view start, const CoreNode& element)
     {
-        text.append (start).append (element.name().view()).append (texts::tagClose);
+        text.append (start).append (readableName (element.name())).append (texts::tagClose);
     }
 
     void indent (std::size_t depth) { text.append (formatted ? 2 * depth : 0, ' '); }

@@ -11,8 +11,11 @@ namespace vorlan
 // reader_limits.h, throws CoreAnsx.
 void readXmlText (std::string_view text, CoreNode& root);
 
-// The node's children, never the node itself; "0" for no node. Nothing is escaped, so a value that holds "<"
-// can't be read back. Spaced adds a line break behind each formatted top-level opening tag.
+// The node's children, never the node itself; "0" for no node. Spaced adds a line break behind each formatted
+// top-level opening tag.
+//
+// All that is written can be read back. The form has no escapes, so "(" and ")" stand in for marks that would
+// be taken for a tag's, and what lies deeper than readers go is left out.
 CoreString writeXmlText (const CoreNode* node, bool formatted = false, bool spaced = false);
 
 // The element itself, with its tags, unformatted.

@@ -4,6 +4,7 @@
 #include "engine/documents/formats/xml_text.h"
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/documents/keywords/keywords.h"
+#include "engine/documents/merging/tree_merge.h"
 #include "engine/runtime/text/text_editing.h"
 
 namespace vorlan
@@ -22,6 +23,17 @@ CoreString sectionKey (std::int64_t slotIndex)
 {
     return numberedKey (keyword::setup, slotIndex + 1);
 }
+
+// A chunk without elements, like "NOCHUNK", is the section's value.
+CoreNode::Owned sectionOf (std::int64_t slotIndex, const CoreString& chunk)
+{
+    auto section = CoreNode::fromText (sectionKey (slotIndex));
+    if (const auto tree = readTreeOrNull (chunk); tree != nullptr && ! tree->isValue())
+        copyKeywordTree (*tree, *section);
+    else
+        section->addChild (chunk);
+    return section;
+}
 } // namespace
 
 CoreString writeStateDocument (const SlotSet& slots, const StoredTexts& stored, bool lazy, bool skipPopups)
@@ -35,12 +47,10 @@ CoreString writeStateDocument (const SlotSet& slots, const StoredTexts& stored, 
     const auto put = [&] (std::string_view key, std::string_view content) {
         document.setAtPath ({ keyword::setup, key }, CoreNode::fromText (content), true);
     };
-
-    // Documents have no escapes: one "<" in a user's text would cost the whole state.
     const auto putIfSet = [&] (std::string_view key, const CoreString& value)
     {
         if (value != texts::none)
-            put (key, replaceChar (value, '<', 0));
+            put (key, value);
     };
 
     put (keyword::multi, intToText (slots.count()));
@@ -50,7 +60,8 @@ CoreString writeStateDocument (const SlotSet& slots, const StoredTexts& stored, 
     bool isHosted = false;
     for (int index = 1; index < slots.count(); ++index)
     {
-        put (sectionKey (index), slots.processorAt (index).getck (lazy));
+        document.root()->setNodeAtPath ({ keyword::setup, sectionKey (index) },
+                                        sectionOf (index, slots.processorAt (index).getck (lazy)), true);
         isHosted = slots.processorAt (index).getbb (BoolId::pluginProgram) || isHosted;
     }
     if (isHosted)
@@ -123,8 +134,9 @@ std::optional<NestedState> nestOuterState (std::string_view stateDocument)
         return {};
 
     nest->takeChild (keyword::virelInception);
-    const auto copyOfOuter = writeXmlText (outer);
-    nest->addChild (keyword::virelInception).addChild (keyword::setup).addChild (copyOfOuter);
+    auto inception = CoreNode::fromText (keyword::virelInception);
+    copyKeywordTree (*outer, inception->addChild (keyword::setup));
+    nest->addChild (std::move (inception));
     return NestedState { hostingNumber - 1, writeXmlText (section) };
 }
 

@@ -160,7 +160,7 @@ bool writeListFile (const ProgramEntryList& locations, int bank, const CoreStrin
     for (int index = first; index < first + ProgramEntryList::kBankSize; ++index)
         if (const auto* entry = locations.peek (index))
         {
-            // The text has no escape for it, so the list could not be read back.
+            // The text has no escape for it, so the entry would name another file.
             if (entry->originalFileName.find (texts::tagOpen) != 0 || entry->setup.find (texts::tagOpen) != 0)
                 return false;
             appendListEntry (list, index, { entry->originalFileName, entry->setup, entry->patch });

@@ -21,7 +21,7 @@ bool isDigit (char key)
     return key >= '0' && key <= '9';
 }
 
-// Documents have no escapes, so these would damage the file that the text is saved in.
+// Documents have no escapes, so these would not come back from the file that the text is saved in.
 bool isUnsafeInDocuments (char key)
 {
     return key == '<' || key == '"' || key == '\0';

@@ -39,12 +39,6 @@ constexpr std::string_view kWrittenKeys[] = { keyword::meterType,
 // The processors of one process share their file.
 constinit CoreLock fileLock;
 
-void addKey (CoreNode& master, std::string_view key, std::string_view value)
-{
-    // A skin's or a folder's name may come from a peer, and a "<" in it would open a key of its own.
-    master.addChild (key).addChild (replaceChar (value, '<', '('));
-}
-
 void removeKey (CoreNode& master, std::string_view key)
 {
     while (master.takeChild (key) != nullptr)
@@ -55,7 +49,7 @@ void removeKey (CoreNode& master, std::string_view key)
 void replaceKey (CoreNode& master, std::string_view key, std::string_view value)
 {
     removeKey (master, key);
-    addKey (master, key, value);
+    master.addChild (key).addChild (value);
 }
 
 void writeSetup (Configuration& configuration, const MidiControllerMap& midiMap, double tempo)
@@ -63,8 +57,8 @@ void writeSetup (Configuration& configuration, const MidiControllerMap& midiMap,
     auto& master = *configuration.source.master();
 
     removeKey (master, keyword::alternativeDataPath);
-    configuration.paths.dataFolders.forEach ([&] (const CoreString& folder)
-                                             { addKey (master, keyword::alternativeDataPath, folder); });
+    configuration.paths.dataFolders.forEach (
+        [&] (const CoreString& folder) { master.addChild (keyword::alternativeDataPath).addChild (folder); });
 
     for (const auto key : kWrittenKeys)
         replaceKey (master, key,

@@ -1,6 +1,7 @@
 // The lists that are laid over a processor's library while it runs.
 #include "engine/processor/state/setup_lists.h"
 
+#include "engine/documents/formats/xml_text.h"
 #include "engine/documents/keywords/keywords.h"
 #include "engine/documents/merging/sequence_merge.h"
 #include "engine/runtime/files/folders.h"
@@ -36,20 +37,19 @@ bool SetupLists::applySetupText (std::string_view text, bool quiet)
 
 void SetupLists::remember (std::string_view text)
 {
-    auto root = readTreeOrNull (text);
-    if (root == nullptr || root->findChild (keyword::setup) == nullptr)
-        return;
-
     // Entries are matched by the raw texts of their numbers. Written out and read again, a file's have the
     // same blanks around them as those that came back in a chunk.
-    auto list = CoreRef<CoreXml_>::make();
-    list->setRoot (std::move (root));
-    list->parse (list->toText (false, false));
+    auto list = readTreeOrNull (writeXmlText (readTreeOrNull (text).get()));
+    if (list == nullptr || list->findChild (keyword::setup) == nullptr)
+        return;
 
     if (document.isSet())
-        mergeBySequence (list->root(), document->root(), keyword::setup);
-    else
-        document = std::move (list);
+    {
+        mergeBySequence (list.get(), document->root(), keyword::setup);
+        return;
+    }
+    document = CoreRef<CoreXml_>::make();
+    document->setRoot (std::move (list));
 }
 
 bool SetupLists::reloadLibraryList (std::string_view name)

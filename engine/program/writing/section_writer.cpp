@@ -2,7 +2,6 @@
 #include "engine/program/writing/section_writer.h"
 
 #include "engine/program/times.h"
-#include "engine/runtime/text/text_editing.h"
 #include "engine/stages/controls/control.h"
 
 namespace vorlan
@@ -20,9 +19,8 @@ SectionWriter SectionWriter::open (std::string_view key)
 
 void SectionWriter::text (std::string_view key, std::string_view value)
 {
-    // The text form has no escapes: a "<" would open an element, and swallow the keys behind it.
     auto element = CoreNode::fromText (key);
-    element->addChild (replaceChar (value, '<', '('));
+    element->addChild (value);
     replace (std::move (element));
 }
 

@@ -24,6 +24,13 @@ int depthBelow (const CoreNode& node)
     return depth;
 }
 
+CoreString throughText (const CoreString& text)
+{
+    CoreXml_ document;
+    document.parse (text);
+    return document.toText (false, false);
+}
+
 void useAsTheEngineDoes (CoreNode* root)
 {
     if (root == nullptr)
@@ -33,6 +40,10 @@ void useAsTheEngineDoes (CoreNode* root)
     EXPECT_LE (depthBelow (*root), 514);
     EXPECT_TRUE (writeJsonText (root, true).view().ends_with ('}'));
     EXPECT_EQ (writeXmlText (root, true, true).isEmpty(), writeXmlText (root).isEmpty());
+
+    // What is written can be read, and from its second trip on the text stays the same.
+    const auto secondTrip = throughText (writeXmlText (root));
+    EXPECT_EQ (throughText (secondTrip).view(), secondTrip.view());
 
     CoreNode copy ("ROOT");
     mergeKeywordTree (root, copy);
@@ -95,7 +106,7 @@ TEST (HostileText, json)
 {
     const test::FuzzPlan plan {
         .seeds = { R"({"SETUP":{"P":[{"SEQUENCE":1,"GAIN":"1,5e3"},{"SEQUENCE":[1,2]}],"A\"":[5],"E":{},"1":"\\]"}})" },
-        .tokens = { "{", "}", "[", "]", "\"", "\\", ",", ":", R"("A":{)", R"("A":[)" }
+        .tokens = { "{", "}", "[", "]", "\"", "\\", ",", ":", R"("A":{)", R"("A":[)", "<", "</A>", "<?" }
     };
     CoreXml_ document;
     test::fuzz (plan, [&] (const std::string& text) { useAsTheEngineDoes (readOrFail (document, text)); });

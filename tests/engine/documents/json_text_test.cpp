@@ -65,9 +65,9 @@ TEST (JsonText, readingStopsWhereTheTextIsCutOff)
 
 TEST (JsonText, isWrittenSortedByBytesWithEqualNamesInTheirOrder)
 {
-    const auto root = tree ("b{'1'} \xE9{'2'} Z {'9'} A{'\\ \"'} Z{'3'} Z{'5'}");
+    const auto root = tree ("b{'1'} \xE9{'2'} Z {'9'} A{'\\ \", \"'} Z{'3'} Z{'5'}");
     EXPECT_EQ (writeJsonText (root.get()).view(),
-               "{\"A\":\"\\\\ \"\",\"Z\":[\"9\",\"3\",\"5\"],\"b\":\"1\",\"\xE9\":\"2\"}");
+               "{\"A\":\"\\\\ ', '\",\"Z\":[\"9\",\"3\",\"5\"],\"b\":\"1\",\"\xE9\":\"2\"}");
 }
 
 // Long enough that a sort which isn't stable shows.

@@ -70,7 +70,8 @@ TEST (XmlText, isWrittenByteForByte)
              "\r\n<A>\r\n 5 </A>\r\n<B>\r\n\r\n  <C> x </C>\r\n</B>\r\n<D>\r\n</D>\r\n" },
            { "A{B{C{'1'}}}", true, false, "\r\n<A>\r\n  <B>\r\n    <C> 1 </C>\r\n  </B>\r\n</A>\r\n" },
            { "A{B{'' C{'1'}}}", true, false, "\r\n<A>\r\n  <B>    <C> 1 </C>\r\n</B>\r\n</A>\r\n" },
-           { "a {'1' '1' '<&>'}", false, false, "<a > 1  1  <&> </a >" },
+           { "a {'1' '1' '<&>'}", false, false, "<a > 1  1  (&> </a >" },
+           { "/<b>{'1'} ?{'1'} !-{'1'}", false, false, "<((b)> 1 </((b)><(> 1 </(><(-> 1 </(->" },
            { "'A' A{' 5'}", true, false, "\r\n<A> 5 </A>\r\n" } })
         EXPECT_EQ (writeXmlText (tree (c.tree).get(), c.formatted, c.spaced).view(), c.text) << c.tree;
 }
@@ -95,5 +96,7 @@ TEST (XmlText, nestsUpTo512Deep)
     EXPECT_EQ (document.toText (false, false).view(), deepest);
 
     EXPECT_THROW (document.parse ("<A>" + deepest), CoreAnsx);
+    EXPECT_NO_THROW (
+        document.parse (writeXmlText (tree (repeated ("A{", 513) + "'1'" + repeated ("}", 513)).get())));
 }
 } // namespace vorlan

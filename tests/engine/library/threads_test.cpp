@@ -49,7 +49,7 @@ TEST_F (LibraryThreads, listsExportsTreesAndAccessorsRunSideBySide)
             library->currentCategoryDisplayName();
             library->matchSelectedCategories();
             library->setupsByCategoryXml();
-            library->isLocationUsed (500 + 10 * round);
+            fieldsOf (*library);
             EXPECT_GE (library->findLocationByName ("p7"), 0);
             EXPECT_NE (library->loadLocation (200), "0");
         }

@@ -232,7 +232,8 @@ TEST_F (SkinReading, fillsTheRoutingTables)
     const auto& description = read (keys (
         "SLIDERS",
         tag ("MIX2", keys ("ROUTING", "3", "ROUTING", "5", "routing", "9", "ROUTING2", "7", "ROUTINGALT", "4",
-                           "MIXSLAVEALT3", "2", "ROUTINGINPUTDISPLACEMENT", "10", "BROADCAST", "1")),
+                           "MIXSLAVEALT3", "2", "ROUTINGINPUTDISPLACEMENT", "10", "BROADCAST", "1"))
+            + tag ("MIX3", keys ("ROUTING1", "1")),
         "METERS", tag ("METER24", twelveRoutings + keys ("EVF", "2", "EVF", "6"))));
 
     const auto& tables = *description.routing;

@@ -38,7 +38,7 @@ TEST (StateDocument, holdsEverySlotAndTheStoredTextsAndSurvivesARoundTrip)
     const auto state = first.core.getck (false);
     EXPECT_EQ (packed (state), "<PROGRAM>p0</PROGRAM><SETUP><MULTI>3</MULTI><POPUPMENU1>Warm</POPUPMENU1>"
                                "<SETUP2><PROGRAM>p1</PROGRAM></SETUP2><SETUP3><PROGRAM>p2</PROGRAM></SETUP3>"
-                               "<META1>ab</META1></SETUP>");
+                               "<META1>a(b</META1></SETUP>");
     EXPECT_EQ (first.core.getck (false, true).find ("POPUPMENU"), 0);
 
     second.core.setck (first.core.stateChunk (false));
@@ -138,9 +138,13 @@ TEST_F (HostedSetup, playsInFrontOfItsHostWhichOnlyKeepsTime)
 
 TEST_F (HostedSetup, goesAgainWhenItsHostLoadsAnotherProgram)
 {
+    auto& bus = *fakes.arguments[0].syncBusBank;
+    bus.reserve (0, 1);
+    bus.storeValue (0, 1);
     fakes[0].put (BoolId::pluginProgram, false);
     core.setbv (CommandId::reloadSetup);
     EXPECT_EQ (core.slotCount(), 1);
+    EXPECT_EQ (bus.fetchValue (0), 0);
     EXPECT_EQ (Block ({ 1, 5 }).through (core), (Pair { 100, 500 }));
 }
 

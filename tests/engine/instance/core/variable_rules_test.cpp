@@ -186,12 +186,12 @@ TEST_F (Routing, aValueGoesToTheSlotOfEachRowAndComesFromTheFirst)
 TEST_F (Routing, aParameterThatItsSlotLacksLivesInTheAlternativeAndIsMirrored)
 {
     map->sliderAltRouting[3] = 2;
-    map->sliderDisplacementAlt[3] = 4;
+    map->sliderDisplacement[3] = 1, map->sliderDisplacementAlt[3] = 4;
     fakes[0].put (DoubleId::parameterBase, 0.1);
     fakes[2].put (DoubleId::parameterBase, 0.75, element (7)).put (ShortId::programGroup, 6, element (7));
 
     EXPECT_EQ (core.getbd (DoubleId::parameterBase, element (3)), 0.75);
-    EXPECT_EQ (fakes.take (DoubleId::parameterMirror), Lines { "0=0.75@3,-1" });
+    EXPECT_EQ (fakes.take (DoubleId::parameterMirror), Lines { "0=0.75@4,-1" });
     EXPECT_EQ (core.getbh (ShortId::programGroup, element (3)), 6);
 
     // A slider that is linked to it writes to its further rows.

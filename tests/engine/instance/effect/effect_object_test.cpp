@@ -463,6 +463,7 @@ TEST (Controller, bootsAndLoadsWithoutWaitingForATick)
     made->attachBridge();
     ASSERT_TRUE (comesToRest());
     platform::sleepMilliseconds (10);
+    EXPECT_EQ (made.fakes.take (IntId::updateSampleRate), Lines {}) << "it ticks without a pause";
     EXPECT_TRUE (made.panel().loadProgram (1));
     EXPECT_TRUE (comesToRest());
 }

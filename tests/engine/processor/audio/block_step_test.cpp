@@ -256,11 +256,16 @@ TEST (Feedback, comesRoundOneSubBlockLateWhateverTheCalls)
 
 TEST_F (BlockStepTest, aDelayerInTheFeedbackLoopKeepsItsTime)
 {
-    addKeys (kZeroLatency);
+    addKeys ({ { "ZEROLATENCY", "1" }, { "FADEOUTBYPASS", "0" } });
     addKernelProgram ("Echo", { 1 }, true,
                       tag ("FEEDBACKFACTOR", "50") + tag ("FEEDBACKBIPOLAR", "1")
                           + tag ("DELAYER", tag ("DELAY", "10000")));
     start();
+
+    // An overload mutes the loop for a moment only, and no echo outlives a bypass.
+    outputFor (2, 2);
+    processor->setbb (BoolId::bypass, true);
+    processor->setbb (BoolId::bypass, false);
 
     auto expected = constant (1000, 0, 0);
     expected[0][441] = 0.5;

@@ -33,7 +33,7 @@ struct Loading : ProcessorFixture
             folder.write ("Programs/" + name + ".v2p", packedProgram (name, name + ".v2v"));
             folder.write ("Kernels/" + name + ".v2v", vectors (gain));
         }
-        addListEntry ("Hall_$RATEKHZ.v2p", tag ("LOAD", "1"));
+        addListEntry ("Hall_$RATEKHZ.V2P", tag ("LOAD", "1"));
         keys["DEFAULTRATEKHZ"] = "44";
         keys["DYNAMICRATECONVERSION"] = "1";
     }
@@ -192,6 +192,10 @@ TEST_F (Loading, aNewRateBringsItsVariantAndKeepsTheParameters)
         EXPECT_EQ (programName(), "Hall_48");
         EXPECT_EQ (p.getbi (IntId::sampleRate), 48000);
         EXPECT_FALSE (p.getbb (BoolId::takeRateConversionRequest));
+        EXPECT_NEAR (settledGain(), 0.25 * 0.5, 1e-6);
+
+        p.getck (false); // the library now has the edit
+        select (1);
         EXPECT_NEAR (settledGain(), 0.25 * 0.5, 1e-6);
     }
 }

@@ -52,6 +52,20 @@ TEST_F (Recall, bothFormsBringBackProgramAndParameters)
         EXPECT_EQ (programName(), "Warm");
         EXPECT_EQ (mix3(), 0.5);
 
+        // A save during the restore must not put the playing program in place of the chunk's.
+        setMix3 (1);
+        settle(); // the restore then waits for a fade
+        {
+            const std::jthread saves (
+                [&] (std::stop_token stop)
+                {
+                    while (! stop.stop_requested())
+                        p.getck (false);
+                });
+            p.setck (chunk);
+        }
+        EXPECT_EQ (mix3(), 0.5);
+
         construct().setck (chunk);
         EXPECT_EQ (processor->getbi (IntId::currentLocation), warm);
         EXPECT_NEAR (settledGain(), 0.25, 1e-6);
@@ -150,6 +164,23 @@ TEST_F (Recall, listsComeBackForAllTheirLocationsOrWithAddOnSetupForTheCurrentOn
         EXPECT_EQ (text (TextId::locationName, element (warm)), c.first);
         EXPECT_EQ (text (TextId::locationName, element (7)), c.seventh);
     }
+}
+
+TEST_F (Recall, aTagInAUsersTextCostsNothingElse)
+{
+    auto& p = boot();
+    select (warm);
+    setMix3 (0.25);
+    p.setbs (TextId::programFileName, "</A>");
+    p.setbs (TextId::setupText, "<SETUP>"); // cut off, it must not stand in the next list's way
+    p.setbs (TextId::setupText, R"({"SETUP":{"PROGRAM":{"NOTE":"</A></A></A>","SEQUENCE":7,)"
+                                R"("FILENAME":"Bright.xml"}}})");
+
+    const auto chunk = p.getck (false);
+    boot().setck (chunk);
+    EXPECT_EQ (programName(), "Warm");
+    EXPECT_EQ (mix3(), 0.25);
+    EXPECT_EQ (text (TextId::locationName, element (7)), "Bright");
 }
 
 TEST_F (Recall, theLastOneThatWasTakenIsAppliedOnceOnCommand)

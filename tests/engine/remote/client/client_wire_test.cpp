@@ -155,6 +155,8 @@ TEST (ClientWire, theIdChoosesCodeAndChannel)
         failureOf ([&] { c.call (link.client); });
         for (int channel = 0; channel < 3; ++channel)
             EXPECT_EQ (link.sentOn (channel), channel == c.channel ? c.sent : "");
+        EXPECT_TRUE (c.sent.empty() || link.wires[c.channel].patience > 5000)
+            << "the connect's limit is over";
     }
 }
 

@@ -164,7 +164,10 @@ TEST (PeerRing, aThousandPushesEachWayAtOnceAllEnd)
     const auto push = [] (RingServer* server)
     {
         for (int i = 0; i < 1000; ++i)
+        {
             server->ring().announce();
+            server->ring().nextServer();
+        }
     };
     {
         const std::jthread first (push, &a), second (push, &b);

@@ -71,6 +71,7 @@ TEST (Session, aWrongGreetingIsClosedWithoutAByte)
     Server server;
     server.run (wire);
     EXPECT_EQ (wire.sent(), "");
+    EXPECT_GT (wire.patience, 0) << "a client that never greets must go";
 }
 
 TEST (Session, answersInTheMessageAndTheWidthThatCame)
@@ -256,6 +257,7 @@ TEST (Session, aBlockGoesBackInOneSend)
     MemoryWire wire { greeting + kCreate + kAttach + code (1000) + block (4096, 2, 2, { samples, samples }) };
     Server().run (wire);
     EXPECT_EQ (wire.blocks.back(), block (4096, 2, 2, { samples, samples }));
+    EXPECT_EQ (wire.patience, platform::kWaitForever) << "only the greeting has a time limit";
 }
 
 struct SessionFiles : testing::Test

@@ -22,6 +22,7 @@ struct MemoryWire
     std::string unread;
     std::vector<std::string> blocks {}; // one for each send
     std::atomic<bool> closed { false };
+    int patience = 0; // in milliseconds: how long the last read would have waited
 };
 
 // The wire outlives it.
@@ -43,8 +44,9 @@ public:
         return true;
     }
 
-    std::size_t receive (std::span<char> room, const platform::Deadline&) override
+    std::size_t receive (std::span<char> room, const platform::Deadline& deadline) override
     {
+        wire.patience = deadline.millisecondsLeft();
         const auto count = wire.closed ? 0 : wire.unread.copy (room.data(), room.size());
         wire.unread.erase (0, count);
         return count;
