@@ -102,14 +102,14 @@ void ProgramChain::selectElementVariant (int index, int variant)
     elementsToEdit().selectVariant (index, variant);
 }
 
-bool ProgramChain::reloadElement (int index, int variant, int length)
+bool ProgramChain::reloadElement (int index, int variant, SampledTime length)
 {
     return elementsToEdit().reload (index, variant, length);
 }
 
-bool ProgramChain::setElementFadeOut (int index, int samples)
+bool ProgramChain::setElementFadeOut (int index, SampledTime time)
 {
-    return elementsToEdit().setSecondFadeOut (index, samples);
+    return elementsToEdit().setSecondFadeOut (index, time);
 }
 
 void ProgramChain::setElementForceOt2 (int index, bool on)

@@ -135,12 +135,12 @@ public:
     // Makes the element play that length set, mixed in full. A hybrid's head always plays 0 and its tail 1.
     void selectElementVariant (int index, int variant);
 
-    // Requests a length in samples for one set. True when that was a change: the players then need their
-    // elements' kernels again and a reinitAlgorithm, for a hybrid's head the tail's player too.
-    bool reloadElement (int index, int variant, int length);
+    // Requests a length for one set. True when that was a change: the players then need their elements'
+    // kernels again and a reinitAlgorithm, for a hybrid's head the tail's player too.
+    bool reloadElement (int index, int variant, SampledTime length);
 
     // The fade-out of the second set, from 1 sample to what fits. True when that was a change.
-    bool setElementFadeOut (int index, int samples);
+    bool setElementFadeOut (int index, SampledTime time);
 
     void setElementForceOt2 (int index, bool);
 

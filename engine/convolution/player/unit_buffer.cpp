@@ -10,19 +10,19 @@ void UnitBuffer::setCrossfade (int microseconds, int curveType)
     const CoreLock::Hold hold (lock);
     crossfade = microseconds;
     crossfadeSmoothing = curveType;
-    remakeCurve();
+    makeCurve (rate);
 }
 
 void UnitBuffer::setSampleRate (int hertz)
 {
     const CoreLock::Hold hold (lock);
-    rate = hertz;
-    remakeCurve();
+    makeCurve (hertz);
+    rate = hertz; // only now, so that a change for which memory was short is made up for by the next call
 }
 
-void UnitBuffer::remakeCurve()
+void UnitBuffer::makeCurve (int hertz)
 {
-    samples = SampleArray (pool, std::int64_t (std::max (crossfade, 0)) * sampleRate() / 1'000'000);
+    samples = SampleArray (pool, std::int64_t (std::max (crossfade, 0)) * hertz / 1'000'000);
     makeFadeCurve (samples.all(), crossfadeSmoothing);
 }
 } // namespace vorlan

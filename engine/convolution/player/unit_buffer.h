@@ -29,7 +29,7 @@ public:
     std::span<const double> fadeCurve() const { return samples.all(); }
 
 private:
-    void remakeCurve();
+    void makeCurve (int hertz);
 
     CoreRef<CorePool> pool;
     int crossfade = 0, crossfadeSmoothing = 0;

@@ -110,24 +110,46 @@ void CoreCtrl::run()
     logStep ("CoreCtrl thread died");
 }
 
+// Each step by itself: a load comes to its report even when the new rate doesn't get through.
 void CoreCtrl::work (bool tickIsDue)
+{
+    if (context.panel().isBusy())
+    {
+        attempt (&CoreCtrl::prepareLoad);
+        attempt (&CoreCtrl::updatePanel);
+    }
+
+    if (tickIsDue && attempt (&CoreCtrl::tick))
+        hasFailed = false;
+}
+
+bool CoreCtrl::attempt (void (CoreCtrl::*step)())
 {
     try
     {
-        if (context.panel().isBusy())
-            updatePanel();
-
-        if (tickIsDue)
-        {
-            tick();
-            lastTickFailed = false;
-        }
+        (this->*step)();
+        return true;
     }
     catch (const std::exception& failure)
     {
-        if (! std::exchange (lastTickFailed, true))
+        if (! std::exchange (hasFailed, true))
             engineLogError ({ "a tick of the controller failed: ", failure.what() }, 1);
+        return false;
     }
+}
+
+// A program is loaded for the rate that its processor knows, and the next refresh may be seconds away. Where
+// the configuration names the first rate, that one stays in force until then.
+void CoreCtrl::prepareLoad()
+{
+    if (kModeRules[std::size_t (mode())].servesHost && ! core.getbb (BoolId::rateDiffersFromConfigured))
+        updateSampleRate();
+}
+
+void CoreCtrl::updateSampleRate()
+{
+    effect.updateRateAndBlockSize();
+    core.setbi (IntId::updateSampleRate, effect.wholeSampleRate());
 }
 
 void CoreCtrl::tick()
@@ -165,13 +187,12 @@ void CoreCtrl::updatePanel()
 
 void CoreCtrl::refresh()
 {
-    effect.updateRateAndBlockSize();
+    updateSampleRate();
 
     // Not the effect's own answer, which is 0 while it closes.
     core.setbi (IntId::hostBlockLength, core.getbb (BoolId::autoHostBuffer)
                                             ? core.getbi (IntId::largestShortBlock)
                                             : effect.AudioEffect::getBlockSize());
-    core.setbi (IntId::updateSampleRate, effect.wholeSampleRate());
 
     fourChannels = core.getbb (BoolId::sideChainActive);
     twoInputs = core.getbb (BoolId::sideChainUnwanted);

@@ -67,6 +67,9 @@ private:
 
     void run() override;
     void work (bool tickIsDue);
+    bool attempt (void (CoreCtrl::*step)());
+    void prepareLoad();
+    void updateSampleRate();
     void refresh();
 
     AudioEffectX& effect;
@@ -84,6 +87,6 @@ private:
 
     CoreLock controllerLock; // guards what follows
     int ticksUntilPanelCycle = kTicksPerPanelCycle, ticksUntilRefresh = kTicksPerRefresh;
-    bool lastTickFailed = false;
+    bool hasFailed = false; // since the last tick that succeeded
 };
 } // namespace vorlan

@@ -219,6 +219,7 @@ void CoreEfct::setChunk (std::string_view chunk)
         [&]
         {
             instance->core().setbi (IntId::hostSampleRate, wholeSampleRate());
+            instance->core().setbi (IntId::updateSampleRate, wholeSampleRate());
             instance->core().setbi (IntId::hostBlockLength, blockSize);
             instance->chunkStore.setChunk (chunk);
         });

@@ -5,6 +5,7 @@
 #include "engine/documents/formats/xml_text.h"
 #include "engine/documents/keywords/keywords.h"
 #include "engine/processor/configuration/setting_keys.h"
+#include "engine/processor/configuration/setup_writer.h"
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
@@ -74,6 +75,7 @@ Configuration::Configuration (const ProcessorArguments& arguments, MidiControlle
     lookahead = sizes.lookAheadSamples;
     if (settings.routingRomName != texts::nullKeyword)
         routingFound = loadRouting() != ChannelFunctions::kNoDocument;
+    savedEntries = setupEntries (*this, midiMap, settings.bpmDefault);
 }
 
 std::vector<const CoreNode*> Configuration::sections() const
@@ -82,7 +84,7 @@ std::vector<const CoreNode*> Configuration::sections() const
     if (master == nullptr)
         return {};
 
-    if (const auto* own = master->findChild (CoreString::concat (keyword::setup, intToText (setupNumber))))
+    if (const auto* own = master->findChild (ownSectionName()))
         return { master, own };
     return { master };
 }
@@ -90,6 +92,16 @@ std::vector<const CoreNode*> Configuration::sections() const
 bool Configuration::wasGiven (std::string_view key) const
 {
     return std::ranges::any_of (sections(), [&] (auto* section) { return section->hasValue (key); });
+}
+
+CoreString Configuration::ownSectionName() const
+{
+    return CoreString::concat (keyword::setup, intToText (setupNumber));
+}
+
+bool Configuration::belongsToOwnSection (std::string_view key) const
+{
+    return hasOwnSection() && (sections().back()->hasValue (key) || ! source.master()->hasValue (key));
 }
 
 void Configuration::readSection (const CoreNode& section, MidiControllerMap& midiMap)

@@ -6,6 +6,7 @@
 #include "engine/processor/configuration/channel_functions.h"
 #include "engine/processor/configuration/configuration_document.h"
 #include "engine/processor/configuration/data_paths.h"
+#include "engine/processor/configuration/setup_entry.h"
 
 namespace vorlan
 {
@@ -18,8 +19,13 @@ public:
     // the settings into it.
     Configuration (const ProcessorArguments&, MidiControllerMap&);
 
-    // Whether one of the sections that were read has the key. Under programLock.
+    // Whether one of the sections that were read has the key.
     bool wasGiven (std::string_view key) const;
+
+    // SETUP with the number. A key belongs to that section, if there is one, unless only MASTER has it.
+    CoreString ownSectionName() const;
+    bool hasOwnSection() const { return sections().size() > 1; }
+    bool belongsToOwnSection (std::string_view key) const;
 
     // Applies the document ROUTINGSUBPATH + ROUTINGROMNAME; the result is routingCell. Under programLock.
     std::int16_t loadRouting();
@@ -38,6 +44,9 @@ public:
     BlockSizes sizes;
 
     bool rateForced = false; // the initial rate is not the one that was given
+
+    // As they were read or last saved. Under programLock.
+    std::vector<SetupEntry> savedEntries;
 
     std::atomic<std::int32_t> lookahead { 0 }; // samples; an edit is only for the next start
     std::atomic<std::int16_t> routingCell { ChannelFunctions::kNoCell };

@@ -5,6 +5,7 @@
 #include "engine/documents/keywords/keywords.h"
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
+#include "platform/files.h"
 
 namespace vorlan
 {
@@ -28,6 +29,18 @@ std::unique_ptr<CoreXml_> readDocument (std::string_view textOrPath, bool fromFi
 CoreNode* masterOf (const CoreXml_& document)
 {
     return document.root() != nullptr ? document.root()->findChild (keyword::master) : nullptr;
+}
+
+// False when it can't be read, or has nothing for this document.
+bool mergeOverlay (CoreXml_& document, std::string_view path)
+{
+    const auto overlay = readDocument (path, true);
+    const auto* group = overlay->root() != nullptr ? overlay->root()->firstChild() : nullptr;
+    if (group == nullptr || ! group->isCalled (keyword::master))
+        return false;
+
+    document.takeGroupEntries (*overlay);
+    return true;
 }
 
 // Up to the separator that many from the end, or whole when there are fewer.
@@ -57,17 +70,36 @@ ConfigurationDocument::ConfigurationDocument (const ProcessorArguments& argument
     followRedirect();
 }
 
-CoreNode* ConfigurationDocument::master() const
+const CoreNode* ConfigurationDocument::master() const
 {
     return masterOf (*document);
 }
 
+std::unique_ptr<CoreXml_> ConfigurationDocument::readAgain() const
+{
+    auto current = readDocument (path, true);
+    if (masterOf (*current) == nullptr)
+        return nullptr;
+
+    if (! overlayPath.isEmpty())
+        mergeOverlay (*current, overlayPath);
+    return current;
+}
+
+void ConfigurationDocument::deleteOverlay()
+{
+    if (! overlayPath.isEmpty())
+        platform::deleteFile (std::exchange (overlayPath, ""));
+}
+
 void ConfigurationDocument::mergeInstallerOverlay()
 {
-    overlayPath = insertBeforeExtension (path, texts::installerSuffix);
-    installerOverlayUsed = fileExists ("", overlayPath);
-    if (installerOverlayUsed)
-        document->takeGroupEntries (*readDocument (overlayPath, true));
+    const auto overlay = insertBeforeExtension (path, texts::installerSuffix);
+    if (! mergeOverlay (*document, overlay))
+        return;
+
+    installerOverlayUsed = true;
+    overlayPath = overlay;
 }
 
 void ConfigurationDocument::followRedirect()
@@ -87,6 +119,8 @@ void ConfigurationDocument::followRedirect()
 
     document = std::move (target);
     cameFromFile = true;
+    installerOverlayUsed = false;
+    overlayPath = "";
     path = targetPath;
     fileName = vorlan::fileName (path, true);
     moduleFolder = fileFolder (path);

@@ -4,7 +4,6 @@
 #include "engine/documents/keywords/keywords.h"
 #include "engine/processor/configuration/setting_keys.h"
 #include "engine/runtime/log/engine_log.h"
-#include "engine/runtime/text/text_editing.h"
 #include "engine/stages/modulators/midi_controller_map.h"
 
 #include <cmath>
@@ -13,79 +12,112 @@ namespace vorlan
 {
 namespace
 {
-constexpr std::string_view kWrittenKeys[] = { keyword::meterType,
-                                              keyword::oTimed,
-                                              keyword::oFreqd,
-                                              keyword::programRate,
-                                              keyword::exportAudioQuality,
-                                              keyword::forceOffset,
-                                              keyword::lTimed,
-                                              keyword::lFreqd,
-                                              keyword::guiRate,
-                                              keyword::hDim,
-                                              keyword::bpmDefault,
-                                              keyword::aheadLength,
-                                              keyword::scanBoot,
-                                              keyword::autoThread,
-                                              keyword::fastBoot,
-                                              keyword::rateConversion,
-                                              keyword::fontColour,
-                                              keyword::skinName,
-                                              keyword::noDrop,
-                                              keyword::loaderPriority,
-                                              keyword::mode,
-                                              keyword::dspBuffer };
+// Each is an entry by itself.
+constexpr std::string_view kSingleKeys[] = {
+    keyword::meterType,      keyword::oTimed,     keyword::oFreqd,     keyword::exportAudioQuality,
+    keyword::forceOffset,    keyword::lTimed,     keyword::lFreqd,     keyword::guiRate,
+    keyword::hDim,           keyword::scanBoot,   keyword::autoThread, keyword::fastBoot,
+    keyword::rateConversion, keyword::fontColour, keyword::skinName,   keyword::noDrop,
+    keyword::loaderPriority, keyword::mode,       keyword::dspBuffer
+};
 
 // The processors of one process share their file.
 constinit CoreLock fileLock;
 
-void removeKey (CoreNode& master, std::string_view key)
+void removeKey (CoreNode& section, std::string_view key)
 {
-    while (master.takeChild (key) != nullptr)
+    while (section.takeChild (key) != nullptr)
     {
     }
 }
 
-void replaceKey (CoreNode& master, std::string_view key, std::string_view value)
+void replaceEntry (CoreNode& section, const SetupEntry& entry)
 {
-    removeKey (master, key);
-    master.addChild (key).addChild (value);
+    removeKey (section, entry.key);
+    for (const auto& line : entry.lines)
+        removeKey (section, line.key);
+
+    for (const auto& line : entry.lines)
+        section.addChild (line.key).addChild (line.text);
 }
 
-void writeSetup (Configuration& configuration, const MidiControllerMap& midiMap, double tempo)
+void writeEntries (CoreNode& master, const Configuration& configuration,
+                   const std::vector<SetupEntry>& entries)
 {
-    auto& master = *configuration.source.master();
+    const auto ownName = configuration.ownSectionName();
+    auto* own = master.findChild (ownName);
+    const auto isThere = [&] (const SetupEntry::Line& line)
+    { return master.hasValue (line.key) || (own != nullptr && own->hasValue (line.key)); };
 
-    removeKey (master, keyword::alternativeDataPath);
-    configuration.paths.dataFolders.forEach (
-        [&] (const CoreString& folder) { master.addChild (keyword::alternativeDataPath).addChild (folder); });
-
-    for (const auto key : kWrittenKeys)
-        replaceKey (master, key,
-                    key == keyword::bpmDefault ? CoreString::constructFromDouble (std::floor (tempo * 1000))
-                                               : settingAsText (configuration.settings, key));
-
-    for (int index = 0; index < MidiControllerMap::slotCount; ++index)
+    for (std::size_t i = 0; i < entries.size(); ++i)
     {
-        const auto slot = midiMap.slot (index);
-        const auto number = intToText (index + 1);
-        replaceKey (master, CoreString::concat (keyword::midiStsMix, number), intToText (slot.status));
-        replaceKey (master, CoreString::concat (keyword::midiCtrMix, number), intToText (slot.controller));
+        const auto& entry = entries[i];
+        if (entry == configuration.savedEntries[i] && std::ranges::all_of (entry.lines, isThere))
+            continue;
+
+        if (entry.inOwnSection && own == nullptr)
+            own = &master.addChild (ownName);
+        replaceEntry (entry.inOwnSection ? *own : master, entry);
     }
 }
 } // namespace
 
+std::vector<SetupEntry> setupEntries (const Configuration& configuration, const MidiControllerMap& midiMap,
+                                      double tempo)
+{
+    using Line = SetupEntry::Line;
+    std::vector<SetupEntry> entries;
+    const auto add = [&] (const CoreString& key, std::vector<Line> lines) {
+        entries.push_back ({ key, configuration.belongsToOwnSection (key), std::move (lines) });
+    };
+    const auto setting = [&] (std::string_view key)
+    { return Line (key, settingAsText (configuration.settings, key)); };
+
+    for (const auto key : kSingleKeys)
+        add (key, { setting (key) });
+    add (keyword::bpmDefault,
+         { { keyword::bpmDefault, CoreString::constructFromDouble (std::floor (tempo * 1000)) } });
+
+    // The status counts only in the section that has the controller.
+    for (int index = 0; index < MidiControllerMap::slotCount; ++index)
+    {
+        const auto slot = midiMap.slot (index);
+        const auto number = intToText (index + 1);
+        const auto controllerKey = CoreString::concat (keyword::midiCtrMix, number);
+        add (controllerKey, { { CoreString::concat (keyword::midiStsMix, number), intToText (slot.status) },
+                              { controllerKey, intToText (slot.controller) } });
+    }
+
+    // A section that lacks one of these two takes it from the other, so each section sets both.
+    entries.push_back ({ keyword::programRate,
+                         configuration.hasOwnSection(),
+                         { setting (keyword::programRate), setting (keyword::aheadLength) } });
+
+    // These are read in MASTER only.
+    auto& folders = entries.emplace_back (keyword::alternativeDataPath).lines;
+    configuration.paths.dataFolders.forEach (
+        [&] (const CoreString& folder) { folders.emplace_back (keyword::alternativeDataPath, folder); });
+    return entries;
+}
+
 bool saveSetup (Configuration& configuration, const MidiControllerMap& midiMap, double tempo)
 {
-    const auto& source = configuration.source;
+    auto& source = configuration.source;
     if (! source.configRead || ! source.cameFromFile)
         return false;
 
-    writeSetup (configuration, midiMap, tempo);
-
+    auto entries = setupEntries (configuration, midiMap, tempo);
     const CoreLock::Hold hold (fileLock);
-    if (source.document->saveFile (source.path, true, false, source.document->isJson()))
-        return true;
+    if (const auto document = source.readAgain())
+    {
+        writeEntries (*document->root()->findChild (keyword::master), configuration, entries);
+        if (document->saveFile (source.path, true, false, document->isJson()))
+        {
+            source.deleteOverlay();
+            configuration.savedEntries = std::move (entries);
+            return true;
+        }
+    }
 
     engineLogError ({ "The settings could not be saved to ", source.path }, 1);
     return false;

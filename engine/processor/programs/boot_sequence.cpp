@@ -8,7 +8,6 @@
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/numbers/integers.h"
 #include "engine/runtime/text/text_editing.h"
-#include "platform/files.h"
 
 namespace vorlan
 {
@@ -189,7 +188,6 @@ CoreString BootSequence::completeSettings()
     auto& configuration = parts.configuration;
     const bool hasFastBoot = configuration.wasGiven (keyword::fastBoot);
     const bool hasDspBuffer = configuration.wasGiven (keyword::dspBuffer);
-    const bool hasOverlay = configuration.source.installerOverlayUsed;
 
     if (! hasFastBoot)
         configuration.settings.fastBoot = true;
@@ -198,12 +196,8 @@ CoreString BootSequence::completeSettings()
             std::clamp (nextPowerOfTwo (parts.units.workerThreshold), kShortestDspBlock, kLongestDspBlock);
 
     const bool isComplete = hasFastBoot && hasDspBuffer && configuration.wasGiven (keyword::oTimed);
-    if (isComplete && ! hasOverlay)
-        return texts::bootSettingsOk;
-
-    // Until it has been saved, the overlay is the only place that has its keys.
-    if (saveSetup (configuration, parts.midiMap, parts.status.tempo) && hasOverlay)
-        platform::deleteFile (configuration.source.overlayPath);
+    if (! isComplete || configuration.source.installerOverlayUsed)
+        saveSetup (configuration, parts.midiMap, parts.status.tempo);
     return texts::bootSettingsOk;
 }
 

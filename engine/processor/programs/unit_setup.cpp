@@ -117,7 +117,7 @@ void UnitSetup::setUpAgain (std::int16_t level)
         return;
 
     adjustOptimization (level);
-    programRate.selectProgramRate (programRate.programRateSetting);
+    programRate.selectProgramRate (programRate.programRateRequest);
     dispatch.resetBuffers();
 }
 
@@ -130,7 +130,7 @@ void UnitSetup::restartUnits()
     updateUnitCount();
     applyUnitLengthSets();
     units.restartAll();
-    programRate.selectProgramRate (programRate.programRateSetting);
+    programRate.selectProgramRate (programRate.programRateRequest);
     dispatch.resetBuffers();
 }
 
@@ -223,9 +223,10 @@ void UnitSetup::setUnitFadeOut (int unit, double microseconds)
                                toSamples (microseconds));
 }
 
-std::int32_t UnitSetup::toSamples (double microseconds) const
+SampledTime UnitSetup::toSamples (double microseconds) const
 {
-    return saturatedInteger (microseconds > 0 ? sampleRate * microseconds / 1e6 : microseconds);
+    const std::int32_t rate = sampleRate;
+    return { saturatedInteger (microseconds > 0 ? rate * microseconds / 1e6 : microseconds), rate };
 }
 
 // The players serve calls of any length alike, so no unit has to be set up again for it.

@@ -5,6 +5,7 @@
 #include "engine/processor/audio/block/program_switches.h"
 #include "engine/processor/audio/timing/program_rate.h"
 #include "engine/processor/programs/unit_set.h"
+#include "engine/stages/controls/sampled_time.h"
 
 namespace vorlan
 {
@@ -78,6 +79,6 @@ private:
     void setUpAgain (std::int16_t level);
     void restartUnits();
     std::int64_t timeLevel (int level, const UnitCall&, int kernelLength);
-    std::int32_t toSamples (double microseconds) const;
+    SampledTime toSamples (double microseconds) const;
 };
 } // namespace vorlan

@@ -14,7 +14,7 @@ std::int32_t tailLength (CorePrcs& p)
     const AudioGate::ProgramHold hold (p.gate);
     std::int32_t longest = 0;
     for (int unit = 0; unit < p.units.unitCount; ++unit)
-        longest = std::max (longest, p.program.element (unit).lengths.length[1]);
+        longest = std::max<std::int32_t> (longest, p.program.element (unit).lengths.length[1]);
     return longest;
 }
 
@@ -24,6 +24,16 @@ void setProgramRate (CorePrcs& p, std::int32_t microseconds)
     p.programRate.explicitProgramRate = microseconds;
     p.programRate.selectProgramRate (microseconds);
 }
+
+// Times come in samples, as the present rate counts them.
+SampledTime timed (CorePrcs& p, std::int32_t samples)
+{
+    return { samples, p.status.sampleRate };
+}
+
+template <auto member>
+constexpr auto changeEvfTime = [] (CorePrcs& p, std::int32_t samples, At i)
+{ evfSetting<member> (p, i) = timed (p, samples); };
 
 constexpr auto lengthLimit = [](CorePrcs & p, At i) -> auto&
 {
@@ -46,14 +56,18 @@ constexpr LongProperty table[] = {
     { LongId::tailLength, afterBoot, [] (CorePrcs& p) { return tailLength (p); } },
     { LongId::elementTimedLength, held | indexed,
       [] (CorePrcs& p, At i) { return p.program.element (i.first).lengths.length[0]; } },
-    { LongId::evfMinAttack, edit | eachEvf, evfSetting<&EvfSettings::minAttack>, writable },
-    { LongId::evfMaxAttack, edit | eachEvf, evfSetting<&EvfSettings::maxAttack>, writable },
-    { LongId::evfMinRelease, edit | eachEvf, evfSetting<&EvfSettings::minRelease>, writable },
-    { LongId::evfMaxRelease, edit | eachEvf, evfSetting<&EvfSettings::maxRelease>, writable },
+    { LongId::evfMinAttack, edit | eachEvf, evfSetting<&EvfSettings::minAttack>,
+      changeEvfTime<&EvfSettings::minAttack> },
+    { LongId::evfMaxAttack, edit | eachEvf, evfSetting<&EvfSettings::maxAttack>,
+      changeEvfTime<&EvfSettings::maxAttack> },
+    { LongId::evfMinRelease, edit | eachEvf, evfSetting<&EvfSettings::minRelease>,
+      changeEvfTime<&EvfSettings::minRelease> },
+    { LongId::evfMaxRelease, edit | eachEvf, evfSetting<&EvfSettings::maxRelease>,
+      changeEvfTime<&EvfSettings::maxRelease> },
     { LongId::envTime, held | eachEnvSegment,
       [] (CorePrcs& p, At i) { return env (p, i).settings().stageLengths[std::size_t (i.second)]; },
       [] (CorePrcs& p, std::int32_t samples, At i)
-      { env (p, i).edits().stageLengths[std::size_t (i.second)] = samples; } },
+      { env (p, i).edits().stageLengths[std::size_t (i.second)] = timed (p, samples); } },
     { LongId::wheelParameter, afterBoot, writeOnly,
       [] (CorePrcs& p, std::int32_t index) { p.kept.wheelParameter = index; } },
 

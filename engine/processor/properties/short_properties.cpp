@@ -14,7 +14,7 @@ void setExportQuality (CorePrcs& p, std::int16_t divisor)
 
     const AudioGate::Pause pause (p.gate);
     p.settings.exportAudioQuality = quality;
-    p.programRate.selectProgramRate (p.programRate.programRateSetting);
+    p.programRate.selectProgramRate (p.programRate.programRateRequest);
 }
 
 constexpr ShortProperty table[] = {

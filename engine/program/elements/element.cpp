@@ -20,16 +20,17 @@ int ElementLengths::roomFor (int longestKernel, int preDelay)
     return roundedUp (std::max (longestKernel, preDelay + 1));
 }
 
-ElementLengths ElementLengths::derive (Pair requested, Pair fadeOuts, int longestInput, int preDelay,
+ElementLengths ElementLengths::derive (Pair requested, Pair fadeOuts, SampledTime longestInput, int preDelay,
                                        int longestKernel)
 {
     for (auto& length : requested)
         if (length < 0)
             length = longestInput;
 
-    const auto wanted = std::max ({ longestInput, requested[0], requested[1] });
+    const int wanted = std::max ({ longestInput, requested[0], requested[1] });
     ElementLengths lengths { .fadeOutLength = fadeOuts,
-                             .greatest = roomFor (std::min (wanted, longestKernel), preDelay),
+                             .greatest = { roomFor (std::min (wanted, longestKernel), preDelay),
+                                           longestInput.rate },
                              .preDelay = preDelay };
     lengths.request (requested);
     return lengths;
@@ -40,8 +41,11 @@ void ElementLengths::request (Pair pair)
     requested = pair;
     for (std::size_t set = 0; set < requested.size(); ++set)
     {
-        length[set] = roundedUp (std::clamp (requested[set], kLengthStep, greatest));
-        fadeOutLength[set] = std::max (std::min (fadeOutLength[set], length[set] - preDelay), 0);
+        length[set] = { roundedUp (std::clamp<int> (requested[set], kLengthStep, greatest)),
+                        requested[set].rate };
+
+        auto& fadeOut = fadeOutLength[set].samples;
+        fadeOut = std::max (std::min (fadeOut, length[set] - preDelay), 0);
     }
 }
 

@@ -2,22 +2,23 @@
 #pragma once
 
 #include "engine/convolution/player/convolution_player.h"
+#include "engine/stages/controls/sampled_time.h"
 
 namespace vorlan
 {
 class VectorNode;
 
-// In samples from the start of the pre-delay. There are two sets: time-domain algorithms play the first,
+// From the start of the pre-delay. There are two sets: time-domain algorithms play the first,
 // frequency-domain algorithms the second.
 struct ElementLengths
 {
-    using Pair = std::array<int, 2>;
+    using Pair = std::array<SampledTime, 2>;
 
     // The greatest length that a limit allows.
     static int roomFor (int longestKernel, int preDelay);
 
     // From what a program asks for, where a negative length stands for that of the longest input.
-    static ElementLengths derive (Pair requested, Pair fadeOuts, int longestInput, int preDelay,
+    static ElementLengths derive (Pair requested, Pair fadeOuts, SampledTime longestInput, int preDelay,
                                   int longestKernel);
 
     // Shortens the fade-outs that no longer fit.
@@ -31,7 +32,7 @@ struct ElementLengths
     Pair requested {};
     Pair length {}; // a multiple of 4, from 4 to the greatest
     Pair fadeOutLength {};
-    int greatest = 0; // what every node of the tree has room for; it stays until the next load
+    SampledTime greatest = {}; // what every node of the tree has room for; it stays until the next load
     int preDelay = 0, fadeInLength = 0;
 };
 

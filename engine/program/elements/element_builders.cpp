@@ -185,9 +185,11 @@ private:
     ElementLengths lengthsOf (const Plan& plan, int longestInput) const
     {
         const auto& root = *plan.tree.root;
-        auto lengths = ElementLengths::derive ({ root.maxLengthTime (0), root.maxLengthTime (1) },
-                                               { root.fadeOutTimeOf (0), root.fadeOutTimeOf (1) },
-                                               longestInput, preDelay, longestKernel());
+        const auto time = [this] (int samples) { return SampledTime (samples, context.rate); };
+        auto lengths =
+            ElementLengths::derive ({ time (root.maxLengthTime (0)), time (root.maxLengthTime (1)) },
+                                    { time (root.fadeOutTimeOf (0)), time (root.fadeOutTimeOf (1)) },
+                                    time (longestInput), preDelay, longestKernel());
         lengths.fadeInLength =
             std::clamp (plan.section.rootKeys().time (keyword::fadeIn, context.rate), 0, preDelay);
         return lengths;

@@ -121,7 +121,7 @@ void ImpulseElements::applyLengths (Element& element)
 
     // A hybrid has no fade where its head meets its tail.
     root.buildFadeIn (isTail (element) ? 0 : lengths.fadeInLength);
-    root.buildFadeOut (isHead (element) ? 0 : lengths.fadeOutLength[0]);
+    root.buildFadeOut (isHead (element) ? 0 : lengths.fadeOutLength[0].samples);
     root.buildCrossfadeRamp (lengths.fadeOutLength[1]);
     play (element, element.variant);
 }
@@ -134,7 +134,7 @@ void ImpulseElements::markEdited (Element& element)
         records.front().lengthsEdited = true;
 }
 
-bool ImpulseElements::reload (int index, int variant, int length)
+bool ImpulseElements::reload (int index, int variant, SampledTime length)
 {
     auto* element = findLoaded (index);
     if (element == nullptr || ! isVariant (variant))
@@ -162,14 +162,14 @@ void ImpulseElements::cutTail()
     play (tailRecord, 1);
 }
 
-bool ImpulseElements::setSecondFadeOut (int index, int samples)
+bool ImpulseElements::setSecondFadeOut (int index, SampledTime time)
 {
     auto* element = findLoaded (index);
     if (element == nullptr)
         return false;
 
-    const auto fadeOut = std::max (std::min (samples, element->lengths.longestFadeOut (1)), 1);
-    if (std::exchange (element->lengths.fadeOutLength[1], fadeOut) == fadeOut)
+    time.samples = std::max (std::min (time.samples, element->lengths.longestFadeOut (1)), 1);
+    if (std::exchange (element->lengths.fadeOutLength[1], time) == time)
         return false;
 
     markEdited (*element);

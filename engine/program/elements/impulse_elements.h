@@ -43,8 +43,8 @@ public:
 
     // ProgramChain explains these.
     void selectVariant (int index, int variant);
-    bool reload (int index, int variant, int length);
-    bool setSecondFadeOut (int index, int samples);
+    bool reload (int index, int variant, SampledTime length);
+    bool setSecondFadeOut (int index, SampledTime time);
     void resetForHybridSwitch (ProgramHeader&);
 
     int latency = 0;

@@ -63,10 +63,10 @@ int Section::time (std::string_view key, int rate) const
     return timeToSamples (number (key), rate);
 }
 
-int Section::savedTime (std::string_view key, int rate, int fallback) const
+SampledTime Section::savedTime (std::string_view key, int rate, int fallback) const
 {
     const auto microseconds = findNumber (key);
-    return microseconds ? savedTimeToSamples (*microseconds, rate) : fallback;
+    return { microseconds ? savedTimeToSamples (*microseconds, rate) : fallback, rate };
 }
 
 CoreString Section::filePath (std::string_view folder, std::string_view nameKey) const

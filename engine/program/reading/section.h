@@ -3,6 +3,7 @@
 
 #include "engine/documents/keyword_tree.h"
 #include "engine/program/section_keys.h"
+#include "engine/stages/controls/sampled_time.h"
 
 #include <optional>
 
@@ -47,7 +48,7 @@ public:
 
     // In samples; the second is for the keys that a save writes.
     int time (std::string_view key, int rate) const;
-    int savedTime (std::string_view key, int rate, int fallback = 0) const;
+    SampledTime savedTime (std::string_view key, int rate, int fallback = 0) const;
 
     // The folder, FILEPATH and the file's name, with "/" for "\".
     CoreString filePath (std::string_view folder, std::string_view nameKey) const;

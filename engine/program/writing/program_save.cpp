@@ -30,7 +30,7 @@ void saveHostParameters (SectionWriter& program, const ProgramSettings& settings
     const auto gainOf = [&] (std::size_t index)
     {
         return 2
-               * parts.hostParameters[index]->normalized (HostParameter::Slot::current,
+               * parts.hostParameters[index]->normalized (HostParameter::Slot::first,
                                                           HostParameter::Freeze::respect);
     };
     program.level (keyword::gainIn, gainOf (ProgramComponents::kGainIn));
@@ -56,7 +56,7 @@ void writeKey (SectionWriter& program, const HeaderKey& row, double number)
         program.number (row.key, row.conversion == HeaderKey::Conversion::percent ? number * 100 : number);
 }
 
-// FORCERATE gets the rate that the program runs at, since its times are written for that.
+// FORCERATE gets the rate that the program runs at.
 void saveHeader (SectionWriter& program, ProgramHeader header, int rate)
 {
     header.forceRate = rate;
@@ -122,7 +122,7 @@ void ProgramChain::saveTo (CoreXml_& document, const SaveOptions& options) const
     if (document.root() == nullptr)
         document.setRoot (nullptr);
 
-    auto program = SectionWriter (*document.root(), sampleRate).open (keyword::program);
+    auto program = SectionWriter (*document.root()).open (keyword::program);
     auto display = program.open (keyword::display); // never moves, so it must be there before the others do
 
     saveHostParameters (program, settings, parts);

@@ -14,7 +14,7 @@ SectionWriter SectionWriter::open (std::string_view key)
     // An empty section was read with an empty value, which would not come back once there are keys beside it.
     if (section.children().size() == 1 && section.firstChild()->isValue())
         section.clearChildren();
-    return { section, rate };
+    return SectionWriter (section);
 }
 
 void SectionWriter::text (std::string_view key, std::string_view value)
@@ -39,9 +39,9 @@ void SectionWriter::level (std::string_view key, double gain)
     number (key, gainToDb (gain));
 }
 
-void SectionWriter::time (std::string_view key, int samples)
+void SectionWriter::time (std::string_view key, SampledTime time)
 {
-    number (key, samplesToTime (samples, rate));
+    number (key, samplesToTime (time.samples, time.rate));
 }
 
 void SectionWriter::operand (std::string_view key, const Control& control)

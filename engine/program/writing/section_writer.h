@@ -3,6 +3,7 @@
 
 #include "engine/documents/keyword_tree.h"
 #include "engine/program/section_keys.h"
+#include "engine/stages/controls/sampled_time.h"
 
 namespace vorlan
 {
@@ -13,8 +14,7 @@ class Control;
 class SectionWriter
 {
 public:
-    // Times are converted at this rate.
-    SectionWriter (CoreNode& section, int sampleRate) : node (section), rate (sampleRate) {}
+    explicit SectionWriter (CoreNode& section) : node (section) {}
 
     // The section that the reader takes, with the keys that it has. A missing one is made.
     SectionWriter open (std::string_view key);
@@ -24,7 +24,7 @@ public:
     void section (std::string_view key, Fill fill)
     {
         auto fresh = CoreNode::fromText (key);
-        SectionWriter writer (*fresh, rate);
+        SectionWriter writer (*fresh);
         fill (writer);
         replace (std::move (fresh));
     }
@@ -34,7 +34,7 @@ public:
     void integer (std::string_view key, int value);
     void flag (std::string_view key, bool value) { integer (key, value); }
     void level (std::string_view key, double gain);
-    void time (std::string_view key, int samples);
+    void time (std::string_view key, SampledTime);
 
     // A constant with ten decimals, or else the name of the signal.
     void operand (std::string_view key, const Control&);
@@ -45,6 +45,5 @@ private:
     void replace (CoreNode::Owned);
 
     CoreNode& node;
-    int rate;
 };
 } // namespace vorlan

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"
+#include "engine/stages/controls/sampled_time.h"
 
 namespace vorlan
 {
@@ -13,7 +14,7 @@ struct EvfSettings
     int detectorType = kOffType; // EXP: a row of follower_types.cpp
 
     // The two sources move each time between its bounds. A meter takes the lower ones.
-    int minAttack = 0, maxAttack = 0, minRelease = 0, maxRelease = 0;
+    SampledTime minAttack = {}, maxAttack = {}, minRelease = {}, maxRelease = {};
     CoreString attackSource = {}, releaseSource = {};
 
     // What is followed: a signal, or else a mix of the program's input and output.
@@ -38,7 +39,7 @@ struct EvfSettings
     // Of the cascaded types.
     int order = 1;
     double smooth = 0, overshoot = 0;
-    int minChargeAttack = 0, minChargeRelease = 0;
+    SampledTime minChargeAttack = {}, minChargeRelease = {};
 
     // What is published.
     double adjust = 0;                                            // dB, downwards

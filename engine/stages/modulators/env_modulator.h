@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/stages/controls/control.h"
+#include "engine/stages/controls/sampled_time.h"
 
 namespace vorlan
 {
@@ -9,7 +10,7 @@ struct EnvSettings
 {
     CoreString activationSource = {}, deactivationSource = {}; // each acts when it rises to 0 or above
     std::array<double, 4> levels = {};                         // start, attack, break, sustain
-    std::array<std::int32_t, 4> stageLengths = {};             // attack, decay, slope, release; in samples
+    std::array<SampledTime, 4> stageLengths = {};              // attack, decay, slope, release
     std::array<std::int16_t, 4> curves = {};                   // their exponents; below 2 a straight line
 
     // Levels and lengths are scaled by their factor times their source, which is read as 0 to 1.

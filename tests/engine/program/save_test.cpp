@@ -91,6 +91,8 @@ TEST (ProgramSave, writesTheHeaderBehindTheKeysThatItDoesNotKnow)
                            "FEEDBACKFACTOR=35 PROGRAMRATE=1 GAINPADOUT=-999"));
     rig.program.header.name = "New";
     rig.setMix (1, 0.125);
+    for (const auto gain : { ProgramComponents::kGainIn, ProgramComponents::kGainOut })
+        rig.program.hostParameterRef (gain)->useSecondSlot (true); // somebody has borrowed their controllers
     saveAndLoad (rig, { .programRate = 5804, .elementIndex = 3, .elementName = "Bus" });
 
     EXPECT_EQ (rig.program.header.name, "New");
@@ -215,7 +217,7 @@ TEST (ProgramSave, editedLengthsComeBackInTheirTwoSetForm)
 
     // Of two equal sections the last is the one that was read.
     ASSERT_TRUE (rig.load ("H1{ OTHER=1 }" + exampleProgram));
-    EXPECT_TRUE (rig.program.reloadElement (0, 1, 12));
+    EXPECT_TRUE (rig.program.reloadElement (0, 1, { 12, 44100 }));
     rig.program.setElementForceOt2 (0, true);
     const auto before = rig.program.element (0).lengths;
 
@@ -248,12 +250,12 @@ TEST (ProgramSave, switchingToAHybridAndBackKeepsTheWholeKernelInTheSecondSet)
     EXPECT_FALSE (rig.program.header.forceOt2 || rig.program.element (0).forceOt2);
 
     // An edit of the tail is saved as H1's second set.
-    EXPECT_TRUE (rig.program.reloadElement (10, 1, 800));
+    EXPECT_TRUE (rig.program.reloadElement (10, 1, { 800, 44100 }));
     saveAndLoad (rig);
     EXPECT_EQ (rig.program.element (10).lengths.length, (Pair { 64, 800 }));
 
-    EXPECT_TRUE (rig.program.reloadElement (10, 1, 600));
-    EXPECT_TRUE (rig.program.setElementFadeOut (10, 50));
+    EXPECT_TRUE (rig.program.reloadElement (10, 1, { 600, 44100 }));
+    EXPECT_TRUE (rig.program.setElementFadeOut (10, { 50, 44100 }));
     switchHybrid (false);
     EXPECT_FALSE (rig.program.element (10).active);
     EXPECT_EQ (rig.program.element (0).lengths.length, (Pair { 64, 600 }));

@@ -11,6 +11,10 @@ BlockWorker::BlockWorker (BlockStep& blockStep, CoreLock& workerDone) : step (bl
     start();
     if (! isRunning())
         throw CoreAnsx ("The processor's worker did not start");
+
+    // The audio thread waits for its blocks.
+    setPriority (ThreadPriority::timeCritical);
+    applyPriority();
 }
 
 BlockWorker::~BlockWorker()

@@ -37,8 +37,8 @@ bool SampleRateControl::updateSampleRate (std::int32_t rate)
     if (rate != status.sampleRate)
     {
         const AudioGate::DryPause pause (gate);
-        program.setProgramRate (rate);
         takeRate (rate);
+        program.setProgramRate (rate);
         engineLog ({ "updgu *rate:", intToText (rate) }, 0, 3);
         program.tickModulators (false, 0, 0, settings.bpmDefault, false, false);
     }
@@ -53,9 +53,9 @@ void SampleRateControl::applyRequestedRate()
         return;
 
     const AudioGate::DryPause pause (gate);
+    programRate.selectProgramRate (programRate.programRateRequest, rate);
     status.sampleRate = rate;
     program.setProgramRate (rate);
-    programRate.selectProgramRate (programRate.programRateRequest);
     engineLog ({ "boots *rate:", intToText (rate) }, 0, 3);
 }
 
@@ -69,8 +69,8 @@ bool SampleRateControl::forceRate (std::int32_t rate)
         return false;
 
     const AudioGate::DryPause pause (gate);
-    program.setProgramRate (rate);
     takeRate (rate);
+    program.setProgramRate (rate);
     return true;
 }
 
@@ -130,11 +130,12 @@ bool SampleRateControl::hasVariantFor (std::int32_t rate) const
            && rate != status.loadRate && RateConversionTable::holds (intToText (rate));
 }
 
+// A selection that finds no memory throws, and the old rate then stays in force everywhere.
 void SampleRateControl::takeRate (std::int32_t rate)
 {
-    status.sampleRate = rate;
     if (gate.programAdopted)
-        programRate.selectProgramRate (programRate.programRateSetting);
+        programRate.selectProgramRate (programRate.programRateRequest, rate);
+    status.sampleRate = rate;
     checkRateConversion();
 }
 } // namespace vorlan

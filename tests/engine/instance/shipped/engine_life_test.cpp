@@ -96,6 +96,23 @@ TEST (EngineLife, itsChunkTakesTheProgramToAnotherEngine)
     EXPECT_TRUE (second.load ("Pre Off"));
 }
 
+// As shipped, a program is not loaded again when the rate changes.
+TEST (EngineLife, programsAndChunksAreLoadedForTheRateThatTheHostHasNow)
+{
+    RunningEngine first (kShippedFolder), second (kShippedFolder);
+    first.load ("Pre X1");
+    const auto chunk = first.effect().getChunk();
+
+    second.effect().setSampleRate (96000);
+    second.effect().setChunk (chunk);
+    EXPECT_EQ (second.core().getbl (LongId::secondVectorRate), 96000);
+    EXPECT_EQ (second.core().getbi (IntId::sampleRate), 96000);
+
+    second.effect().setSampleRate (48000);
+    EXPECT_TRUE (second.load ("Pre Off"));
+    EXPECT_EQ (second.core().getbl (LongId::secondVectorRate), 48000);
+}
+
 TEST (EngineLife, twoSetupsPlayOneBehindTheOtherAndLoadTogether)
 {
     const ContentCopy content;

@@ -68,6 +68,44 @@ TEST (ProgramRates, areRoundedUpToWholeSubBlocks)
     }
 }
 
+TEST_F (BlockStepTest, theTickIsRoundedAnewFromTheProgramsTimeAtEveryRate)
+{
+    addKernelProgram ("Unit", { 1 }, true);
+    auto& p = boot();
+    for (const auto& [rate, tick] :
+         { std::pair { 48000, 256 }, { 96000, 384 }, { 48000, 256 }, { 96000, 384 } })
+    {
+        p.setbi (IntId::updateSampleRate, rate);
+        EXPECT_EQ (parts().programRate.currentPeriods().tick, tick);
+
+        // These select it anew too.
+        p.setbh (ShortId::optimisationLevel, 3);
+        p.setbh (ShortId::unitLimit, 1);
+        p.setbh (ShortId::exportAudioQuality, std::int16_t (rate / 24000));
+    }
+}
+
+TEST_F (BlockStepTest, aRateForWhichMemoryIsShortLeavesTheOldOneInForce)
+{
+    addKernelProgram ("Unit", { 1 }, true, tag ("SMOOTH", "1"));
+    auto& p = boot();
+    const auto periods = [this]
+    {
+        const auto now = parts().programRate.currentPeriods();
+        return std::tuple (processor->getbi (IntId::sampleRate), processor->getbl (LongId::programSampleRate),
+                           now.tick);
+    };
+    const auto before = periods();
+
+    arguments.pool->setLimit (1);
+    EXPECT_THROW (p.setbi (IntId::updateSampleRate, 96000), CoreAnsx);
+    EXPECT_EQ (periods(), before);
+
+    arguments.pool->setLimit (INT32_MAX);
+    p.setbi (IntId::updateSampleRate, 96000);
+    EXPECT_EQ (periods(), std::tuple (96000, 96000, 384));
+}
+
 TEST_F (BlockStepTest, theQualityCodePicksTheTickPeriodInEveryCallAlsoAfterALoad)
 {
     addKeys ({ { "ZEROLATENCY", "1" }, { "EXPORTAUDIOQUALITY", "4" } });

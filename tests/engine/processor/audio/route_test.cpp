@@ -104,7 +104,7 @@ TEST_F (Route, aNewSampleRateReachesTicksAndStagesAndKeepsTheDelay)
     const auto input = stereoNoise (3000, 1e-3);
     EXPECT_LT (largestDifference (run (input), delayed (input, 64, 0.5)), 1e-9);
     EXPECT_TRUE (parts().program.externalRef (0)->isPreparedFor (96000));
-    EXPECT_EQ (parts().programRate.currentPeriods().tick, 640);
+    EXPECT_EQ (parts().programRate.currentPeriods().tick, 384);
 }
 
 TEST_F (Route, fadesGoOnFromWhereTheyAre)

@@ -187,10 +187,66 @@ TEST_F (ConfigurationFiles, aLookAheadThatIsNotInUseIsSavedAllTheSame)
     EXPECT_EQ (parts().settings.aheadLength, 5000);
 }
 
+// A setup may set a key of MASTER's anew. Where it does, MASTER's is for the others.
+TEST_F (ConfigurationFiles, aSetupIsSavedInItsOwnSectionAndBendsNoOther)
+{
+    const auto setup2 = hDim (5) + tag ("ZEROLATENCY", "1") + tag ("MIDICTRMIX1", "7");
+    folder.write (kConfigurationFile, master (hDim (2) + tag ("GUIRATE", "7") + tag ("PROGRAMRATE", "4000")
+                                              + tag ("MIDISTSMIX1", "180") + tag ("SETUP2", setup2)));
+    const auto reopen = [&] (int number) -> CorePrcs&
+    {
+        arguments.setupNumber = number;
+        reconstruct();
+        return parts();
+    };
+    const auto latency = reopen (1).compensation.reportedLatency();
+
+    auto& second = reopen (2);
+    second.settings.hDim = 6;
+    second.settings.guiRate = 8;
+    second.settings.programRate = 5000;
+    second.midiMap.editSlot (0, 181, 7);
+    EXPECT_TRUE (save());
+
+    const auto& again = reopen (2);
+    EXPECT_EQ (again.settings.hDim, 6);
+    EXPECT_EQ (again.settings.guiRate, 8);
+    EXPECT_EQ (again.settings.programRate, 5000);
+    EXPECT_EQ (again.midiMap.slot (0).status, 181);
+
+    const auto& first = reopen (1);
+    EXPECT_EQ (first.settings.hDim, 2);
+    EXPECT_EQ (first.settings.guiRate, 8) << "which only MASTER has";
+    EXPECT_EQ (first.settings.programRate, 4000);
+    EXPECT_EQ (first.compensation.reportedLatency(), latency);
+}
+
+TEST_F (ConfigurationFiles, twoInstancesKeepEachOthersSettings)
+{
+    read (master (hDim (2) + tag ("GUIRATE", "7") + tag ("FONTCOLOUR", "1")));
+    CorePrct other (arguments);
+    other.parts().settings.guiRate = 8;
+    other.parts().settings.fontColour = 2;
+    parts().settings.hDim = 3;
+    parts().settings.fontColour = 3;
+
+    for (auto* instance : { &other, processor.get(), &other })
+        instance->setbv (CommandId::saveSetup);
+    reconstruct();
+    EXPECT_EQ (parts().settings.guiRate, 8);
+    EXPECT_EQ (parts().settings.hDim, 3);
+    EXPECT_EQ (parts().settings.fontColour, 3) << "the last to change it";
+}
+
 TEST_F (ConfigurationFiles, aDamagedOrForeignFileIsNeverOverwritten)
 {
-    for (const auto& text :
-         { master (hDim (2)) + "</A></B>", tag ("OTHER", "1"), master (tag ("REDIRECT", "gone.xml")) })
+    const auto damaged = master (hDim (2)) + "</A></B>";
+    read (master (hDim (2)));
+    folder.write (kConfigurationFile, damaged); // while it is in use
+    EXPECT_FALSE (save());
+    EXPECT_EQ (folder.read (kConfigurationFile), damaged);
+
+    for (const auto& text : { damaged, tag ("OTHER", "1"), master (tag ("REDIRECT", "gone.xml")) })
     {
         read (text);
         EXPECT_FALSE (save());

@@ -160,6 +160,21 @@ TEST_F (Boot, anOverlayGoesOnlyOnceItIsSavedAndTakesNoOtherFileWithIt)
     EXPECT_TRUE (folder.holds (overlay));
 
     arguments.configText = texts::none;
+    for (const auto& unsaved : { tag ("MASTER", "") + "</A></B>", tag ("OTHER", tag ("GUIRATE", "1")) })
+    {
+        folder.write (overlay, unsaved);
+        boot();
+        EXPECT_EQ (folder.read (overlay), unsaved);
+    }
+
+    // A redirect leads away from the document that has its keys.
+    folder.write (overlay, tag ("MASTER", tag ("GUIRATE", "1234")));
+    construct();
+    folder.write ("Other.xml", folder.read (kConfigurationFile));
+    folder.write (kConfigurationFile, tag ("MASTER", tag ("REDIRECT", folder.path ("Other.xml"))));
+    EXPECT_TRUE (reconstruct().boot (true).succeeded);
+    EXPECT_TRUE (folder.holds (overlay));
+
     EXPECT_FALSE (boot().getbb (BoolId::fastBootInForce));
     EXPECT_FALSE (folder.holds (overlay));
     EXPECT_EQ (folder.read ("notes.xml"), "mine");

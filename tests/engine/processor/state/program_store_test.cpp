@@ -87,6 +87,31 @@ TEST_F (Saving, anExplicitProgramRateIsSavedUnrounded)
     EXPECT_EQ (p.getbs (TextId::programDocument).find ("<PROGRAMRATE>"), 0);
 }
 
+TEST_F (Saving, aTimeStaysWhatItWasWhenItWasSetWhateverRateTheHostHasByNow)
+{
+    addKernelProgram ("Warm", std::vector<double> (4410, 0.001), true,
+                      tag ("EVF1", tag ("MINATTACK", "100000") + tag ("MAXATTACK", "200000"))
+                          + tag ("ENV1", tag ("TIME", tag ("ATTACK", "100000") + tag ("DECAY", "200000"))));
+    auto& p = boot();
+    p.setbi (IntId::updateSampleRate, 96000);
+    p.setbl (LongId::evfMaxAttack, 9600, element (0));
+    p.setbl (LongId::envTime, 9600, element (0, 1));
+    p.setbv (CommandId::applyEnv, element (0));
+    p.setbd (DoubleId::elementLength, 10'000, element (0, 1));
+
+    const auto document = readTreeOrNull (p.getbs (TextId::programDocument));
+    const auto savedTime = [&] (KeyPath section, std::string_view key)
+    { return document->findPath (section)->getDouble (key); };
+    EXPECT_EQ (savedTime ({ "PROGRAM", "EVF1" }, "MINATTACK"), 100'000);
+    EXPECT_EQ (savedTime ({ "PROGRAM", "EVF1" }, "MAXATTACK"), 100'000);
+    EXPECT_EQ (savedTime ({ "PROGRAM", "ENV1", "TIME" }, "ATTACK"), 100'000);
+    EXPECT_EQ (savedTime ({ "PROGRAM", "ENV1", "TIME" }, "DECAY"), 100'000);
+    EXPECT_NEAR (savedTime ({ "PROGRAM", "H1", "ELEMENT", "VECTOR", "COMMON", "OT1" }, "LENGTH"), 100'000,
+                 100);
+    EXPECT_EQ (savedTime ({ "PROGRAM", "H1", "ELEMENT", "VECTOR", "COMMON", "OT2" }, "LENGTH"), 10'000);
+    EXPECT_EQ (savedTime ({ "PROGRAM" }, "FORCERATE"), 96'000);
+}
+
 TEST_F (Saving, aVersionGetsTheNextFreeLocationAndAFileOfItsOwn)
 {
     keys["SKIPDUPLICATES"] = "1"; // it has its original's name, but is no duplicate

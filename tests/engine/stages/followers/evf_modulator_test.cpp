@@ -451,7 +451,8 @@ TEST_F (Followers, takeEditsAtAReconfigureAndKeepTheRest)
     follower.clear();
     EXPECT_EQ (after (follower, Samples (50, 1.0)), 0);
     EXPECT_EQ (signals->value (Signal::evf5), -1);
-    EXPECT_EQ (std::pair (follower.settings().detectorType, follower.settings().minAttack), std::pair (9, 0));
+    EXPECT_EQ (follower.settings().detectorType, 9);
+    EXPECT_EQ (follower.settings().minAttack, 0);
     EXPECT_TRUE (follower.releaseControl().text().isEmpty());
     EXPECT_EQ (pool->allocated(), 0);
 }

@@ -9,7 +9,7 @@ namespace
 // MIX1 triggers it and MIX2 releases it.
 struct Env : testing::Test
 {
-    static EnvSettings timed (std::array<std::int32_t, 4> lengths)
+    static EnvSettings timed (const std::array<SampledTime, 4>& lengths)
     {
         return { "MIX1", "MIX2", { 0, 1, 0.5, 0.25 }, lengths, { 1, 1, 1, 1 }, 1, "ON", 1, "ON" };
     }

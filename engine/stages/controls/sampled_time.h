@@ -1,0 +1,17 @@
+// A time as the engine uses it, in samples.
+#pragma once
+
+#include <cstdint>
+
+namespace vorlan
+{
+// The count stays as it is when the sample rate changes, so only the rate at which it was set tells which
+// time was meant. A save needs that.
+struct SampledTime
+{
+    constexpr SampledTime (std::int32_t count = 0, std::int32_t hertz = 0) : samples (count), rate (hertz) {}
+    constexpr operator std::int32_t() const { return samples; }
+
+    std::int32_t samples, rate;
+};
+} // namespace vorlan
