@@ -2,7 +2,10 @@
 #include "platform/network/native_sockets.h"
 
 #include <cerrno>
+#include <cstring>
 #include <fcntl.h>
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/stat.h>
@@ -125,6 +128,25 @@ void removeSocketFile (const std::string& path)
 {
     if (struct stat status {}; lstat (path.c_str(), &status) == 0 && S_ISSOCK (status.st_mode))
         unlink (path.c_str());
+}
+
+std::vector<NetworkInterface> networkInterfaces()
+{
+    ifaddrs* first = nullptr;
+    if (getifaddrs (&first) != 0)
+        return {};
+
+    std::vector<NetworkInterface> found;
+    for (const auto* each = first; each != nullptr; each = each->ifa_next)
+        if (each->ifa_addr != nullptr && each->ifa_addr->sa_family == AF_INET)
+        {
+            sockaddr_in address {};
+            std::memcpy (&address, each->ifa_addr, sizeof address);
+            found.push_back ({ ntohl (address.sin_addr.s_addr), (each->ifa_flags & IFF_UP) != 0,
+                               (each->ifa_flags & IFF_LOOPBACK) != 0 });
+        }
+    freeifaddrs (first);
+    return found;
 }
 
 std::unique_ptr<Stream> openPipe()

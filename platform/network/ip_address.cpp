@@ -4,11 +4,25 @@
 #include "platform/ascii.h"
 #include "platform/network/native_sockets.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 
 namespace platform
 {
+namespace
+{
+constexpr std::uint32_t kLoopbackNetwork = 127;
+
+std::string dotted (std::uint32_t host)
+{
+    in_addr address {};
+    address.s_addr = htonl (host);
+    char text[INET_ADDRSTRLEN] {};
+    return inet_ntop (AF_INET, &address, text, sizeof text) != nullptr ? text : "";
+}
+} // namespace
+
 std::optional<IpAddress> parseIpAddress (std::string_view host, std::int32_t port)
 {
     host = trimAscii (host);
@@ -32,13 +46,6 @@ std::optional<IpAddress> parseIpAddress (std::string_view host, std::int32_t por
     return next == end && isPort (port) ? std::optional (address) : std::nullopt;
 }
 
-std::string ownHostName()
-{
-    const native::SocketLibrary library;
-    char name[256] {};
-    return gethostname (name, sizeof name - 1) == 0 ? name : "";
-}
-
 std::string lookUpHost (std::string_view name)
 {
     const native::SocketLibrary library;
@@ -55,8 +62,25 @@ std::string lookUpHost (std::string_view name)
     sockaddr_in first {};
     std::memcpy (&first, found->ai_addr, sizeof first);
     freeaddrinfo (found);
+    return dotted (ntohl (first.sin_addr.s_addr));
+}
 
-    char dotted[INET_ADDRSTRLEN] {};
-    return inet_ntop (AF_INET, &first.sin_addr, dotted, sizeof dotted) != nullptr ? dotted : "";
+std::string lookUpOwnAddress()
+{
+    const native::SocketLibrary library;
+    char name[256] {};
+    gethostname (name, sizeof name - 1);
+    return addressForOthers (lookUpHost (name), native::networkInterfaces());
+}
+
+std::string addressForOthers (std::string_view addressOfOwnName, std::span<const NetworkInterface> interfaces)
+{
+    constexpr int kAnyPort = 1;
+    const auto own = parseIpAddress (addressOfOwnName, kAnyPort);
+    const bool isReachable = own && own->host >> 24 != kLoopbackNetwork;
+
+    const auto better =
+        std::ranges::find_if (interfaces, [] (const auto& each) { return each.isUp && ! each.isLoopback; });
+    return isReachable || better == interfaces.end() ? std::string (addressOfOwnName) : dotted (better->host);
 }
 } // namespace platform

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -24,9 +25,20 @@ constexpr bool isPort (std::int32_t number) noexcept
 // Four dotted decimal numbers and a port. No name is looked up.
 std::optional<IpAddress> parseIpAddress (std::string_view host, std::int32_t port);
 
-// Empty when the system does not tell.
-std::string ownHostName();
-
 // The host's first address, dotted; empty when it has none. It may wait for a name server.
 std::string lookUpHost (std::string_view name);
+
+// This machine's, as others can reach it.
+std::string lookUpOwnAddress();
+
+struct NetworkInterface
+{
+    std::uint32_t host = 0; // its IPv4 address
+    bool isUp = false, isLoopback = false;
+};
+
+// A machine's own name may stand for a loopback address only. Then the first interface that is up and no
+// loopback has a better one, if there is such an interface.
+std::string addressForOthers (std::string_view addressOfOwnName,
+                              std::span<const NetworkInterface> interfaces);
 } // namespace platform

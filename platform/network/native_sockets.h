@@ -9,6 +9,8 @@
 #include "platform/linux/socket_types.h"
 #endif
 
+#include <vector>
+
 namespace platform::native
 {
 // Sockets work while one of these exists, and nothing is started before the first.
@@ -65,6 +67,9 @@ bool isOwnUser (Socket& connected) noexcept;
 
 // Leaves any other kind of file alone.
 void removeSocketFile (const std::string& path);
+
+// Those with an IPv4 address, in the system's order.
+std::vector<NetworkInterface> networkInterfaces();
 
 std::unique_ptr<Stream> openPipe();
 std::unique_ptr<StreamListener> openPipeListener();

@@ -256,8 +256,11 @@ public:
             return nullptr;
 
         for (;;)
-            if (const auto accepted = native::acceptSocket (*socket))
+            if (auto accepted = native::acceptSocket (*socket))
             {
+                // A machine that has lost its power sends no end of the stream.
+                if (kind == StreamKind::tcp)
+                    switchOn (*accepted, SOL_SOCKET, SO_KEEPALIVE);
                 if (auto stream = std::make_unique<SocketStream> (*accepted, kind); stream->hasWelcomePeer())
                     return stream;
             }

@@ -130,6 +130,12 @@ void removeSocketFile (const std::string& path)
         DeleteFileW (widePath.c_str());
 }
 
+// The machine's own name never stands for a loopback address here while there is a better one.
+std::vector<NetworkInterface> networkInterfaces()
+{
+    return {};
+}
+
 std::ptrdiff_t receiveDatagram (Socket& socket, std::span<char> room, sockaddr_in& sender) noexcept
 {
     for (;;)

@@ -37,6 +37,25 @@ TEST (IpAddress, isFourDottedBytesAndAPort)
         EXPECT_FALSE (parseIpAddress ("127.0.0.1", port)) << port;
 }
 
+TEST (IpAddress, ofThisMachineIsNoLoopbackWhileAnInterfaceHasABetterOne)
+{
+    const NetworkInterface loopback { kLoopback, true, true }, down { 0x0a000001, false, false },
+        first { 0x0a000002, true, false }, second { 0x0a000003, true, false };
+
+    struct Case
+    {
+        const char* ofOwnName;
+        std::vector<NetworkInterface> interfaces;
+        const char* expected;
+    };
+    for (const auto& c : { Case { "127.0.1.1", { loopback, down, first, second }, "10.0.0.2" },
+                           { "127.0.1.1", { loopback, down }, "127.0.1.1" },
+                           { "", { first }, "10.0.0.2" },
+                           { "", {}, "" },
+                           { "10.0.0.3", { first, second }, "10.0.0.3" } })
+        EXPECT_EQ (addressForOthers (c.ofOwnName, c.interfaces), c.expected);
+}
+
 TEST (DatagramSocket, cutsWhatIsTooLongAndOutlivesASendToNobody)
 {
     const auto socket = DatagramSocket::open (DatagramReach::oneHost);

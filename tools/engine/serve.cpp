@@ -28,6 +28,10 @@ void readUntilQuit()
 
 void watchForQuit()
 {
+    // A background job may not read from its terminal. This turns the stop into the end of the input.
+#ifdef SIGTTIN
+    std::signal (SIGTTIN, SIG_IGN);
+#endif
     for (const int signal : { SIGINT, SIGTERM })
         std::signal (signal, [] (int) { quitWanted = true; });
 

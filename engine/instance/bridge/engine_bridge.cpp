@@ -4,6 +4,7 @@
 #include "bridges/processor_state.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/runtime_texts.h"
+#include "platform/standard_output.h"
 
 #include <cstdio>
 
@@ -137,7 +138,10 @@ EngineEffect* VorlanAPIstatic::effect() const
 
 bool VorlanAPIstatic::engineCallback (void* context, std::int16_t opcode)
 {
-    std::printf (">>> opcode %p %i - message %s\n", context, opcode, nameOfOpcode (opcode));
+    char line[100];
+    std::snprintf (line, sizeof line, ">>> opcode %p %i - message %s\n", context, opcode,
+                   nameOfOpcode (opcode));
+    platform::printWithoutWaiting (line);
     static_cast<VorlanAPIstatic*> (context)->runPendingCallbacks (EngineOpcode (opcode));
     return true;
 }

@@ -35,12 +35,13 @@ public:
     // What the routing operation "debug" has to say.
     std::optional<DebugLine> takeDebugLine() { return rack.debugMailbox().take(); }
 
-    // When these two fail the core works locally. The first has no engine made.
+    // When these two fail the core works locally. The first has no engine made. From the second on, all waits
+    // for the server together have ten seconds, until `allowLongWaits`.
     bool connect (std::string_view host, std::int32_t port);
     bool connectToServer (std::string_view host, std::int32_t port, const Registration& registration);
     void disconnect();
 
-    // Between the two no call waits for a server for more than a second.
+    // Between the two, all waits for the server together have one second.
     void abandonWaits();
     void allowLongWaits();
 

@@ -2,8 +2,7 @@
 #include "engine/instance/effect/controller.h"
 
 #include "engine/runtime/log/engine_log.h"
-
-#include <cstdio>
+#include "platform/standard_output.h"
 
 namespace vorlan
 {
@@ -51,6 +50,8 @@ bool CoreCtrl::start()
     if (isStopRequested())
         return false;
 
+    // The engine is open. Up to here a host's thread waited for the server.
+    core.allowLongWaits();
     CoreTthh::start();
     return isRunning();
 }
@@ -165,7 +166,7 @@ void CoreCtrl::tick()
     }
 
     if (const auto line = core.takeDebugLine())
-        std::fputs (line->text().text(), stdout);
+        platform::printWithoutWaiting (line->text());
 
     logStep ("CoreCtrl updte setParameterAutomated");
     if (! rule.servesHost)

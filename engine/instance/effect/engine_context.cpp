@@ -5,6 +5,7 @@
 #include "engine/documents/merging/patch_list.h"
 #include "engine/instance/bridge/start_record.h"
 #include "engine/instance/core/hosted_setup.h"
+#include "engine/panel/pages/common/engine_lists.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/system_places.h"
 #include "engine/runtime/log/engine_log.h"
@@ -38,9 +39,16 @@ ProcessorArguments originOf (const ContextArguments& arguments)
 
 std::vector<CoreString> skinAddOns (EngineVariables& core)
 {
+    const auto count = std::min (core.getbi (IntId::mergeSkinCount), kLongestList);
+
     std::vector<CoreString> paths;
-    for (int index = 0, count = core.getbi (IntId::mergeSkinCount); index < count; ++index)
-        paths.push_back (core.getbs (TextId::mergeSkin, element (index)));
+    for (std::int32_t index = 0; index < count; ++index)
+    {
+        auto path = core.getbs (TextId::mergeSkin, element (index));
+        if (path.isEmpty() || path == texts::none) // beyond the last one, or from a broken link
+            break;
+        paths.push_back (std::move (path));
+    }
     return paths;
 }
 } // namespace

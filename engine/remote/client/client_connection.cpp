@@ -16,6 +16,7 @@ bool RemoteEngine::connectToServer (std::string_view host, std::int32_t port,
                                     const Registration& registration)
 {
     beginConnecting (host, port);
+    links.beginOpening();
     try
     {
         if (links.open (CoreSckt::transportForHost (host), host, port) && enterServer (registration)
@@ -49,6 +50,7 @@ CoreString RemoteEngine::serverName() const
 
 void RemoteEngine::beginConnecting (std::string_view host, std::int32_t port)
 {
+    links.allowLongWaits();
     connected = playsDry = false;
     knownLatency = 0;
 

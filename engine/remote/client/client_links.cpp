@@ -39,7 +39,7 @@ bool ClientLinks::open (LinkTransport transport, std::string_view host, std::int
 {
     close();
 
-    const platform::Deadline deadline (patience.connectMilliseconds);
+    const platform::Deadline deadline (timeFor (patience.connectMilliseconds));
     Endpoints endpoints;
     for (auto& endpoint : endpoints)
     {
@@ -86,10 +86,16 @@ void ClientLinks::replaceEndpoints (Endpoints endpoints)
     broken = failureLogged = false;
 }
 
+int ClientLinks::timeFor (int usualMilliseconds) const
+{
+    const auto left = endOfWaits - platform::millisecondClock();
+    return int (std::clamp<std::int64_t> (left, 0, usualMilliseconds));
+}
+
 void ClientLinks::abandonWaits()
 {
-    // A call raises its flag before it looks at `closing`, so none can begin a long wait unseen.
-    closing = true;
+    // A call raises its flag before it looks at this end, so none can begin a long wait unseen.
+    endWaitsIn (patience.closingMilliseconds);
 
     const platform::Deadline deadline (patience.closingMilliseconds);
     while (std::ranges::any_of (lines, [] (const Line& line) { return line.waitsLong.load(); }))
@@ -131,13 +137,9 @@ ClientLinks::Exchange::Exchange (ClientLinks& owner, Role role, std::string_view
     }
 
     line.waitsLong = true;
-    const bool hurries = links.closing;
-    if (hurries)
-        line.waitsLong = false;
-
-    const auto& limits = links.patience;
-    line.channel.socket()->setDeadline (
-        platform::Deadline (hurries ? limits.closingMilliseconds : limits.callMilliseconds));
+    const int milliseconds = links.timeFor (links.patience.callMilliseconds);
+    line.waitsLong = milliseconds > links.patience.closingMilliseconds;
+    line.channel.socket()->setDeadline (platform::Deadline (milliseconds));
 }
 
 ClientLinks::Exchange::Exchange (ClientLinks& owner) noexcept

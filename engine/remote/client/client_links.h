@@ -22,7 +22,8 @@ struct LinkPatience
     int connectMilliseconds = 5000; // for all three links
     int audioMilliseconds = 1000;
     int callMilliseconds = 60'000;
-    int closingMilliseconds = 1000; // for each call, once the waits have been abandoned
+    int openingMilliseconds = 10'000; // for all replies together, as long as a host waits for a boot
+    int closingMilliseconds = 1000;   // for all replies together, once the waits have been abandoned
 };
 
 // Any thread may call anything. A time-out or a failed transfer breaks all three links, since a late reply
@@ -109,9 +110,11 @@ public:
 
     bool isBroken() const noexcept { return broken; }
 
-    // From now on no call waits long. It returns when those under way have ended or have been cut off.
+    // From either of these on, all waits but the audio's end at one time. The second returns when the calls
+    // under way have ended or have been cut off.
+    void beginOpening() { endWaitsIn (patience.openingMilliseconds); }
     void abandonWaits();
-    void allowLongWaits() { closing = false; }
+    void allowLongWaits() { endOfWaits = kNoEnd; }
 
 private:
     struct Line
@@ -125,6 +128,8 @@ private:
 
     Line& lineOf (Role role) { return lines[std::size_t (role)]; }
     void replaceEndpoints (Endpoints endpoints);
+    void endWaitsIn (int milliseconds) { endOfWaits = platform::millisecondClock() + milliseconds; }
+    int timeFor (int usualMilliseconds) const;
     void breakAll() noexcept;
     void logFailureOnce() noexcept;
 
@@ -135,6 +140,9 @@ private:
     std::array<Line, std::size (kRoles)> lines;
     CoreLock endpointsLock;
 
-    std::atomic<bool> broken { false }, failureLogged { false }, closing { false };
+    static constexpr std::int64_t kNoEnd = INT64_MAX;
+
+    std::atomic<bool> broken { false }, failureLogged { false };
+    std::atomic<std::int64_t> endOfWaits { kNoEnd }; // by the millisecond clock
 };
 } // namespace vorlan

@@ -35,7 +35,8 @@ public:
     // The host "." is the named pipe.
     bool connect (std::string_view host, std::int32_t port);
 
-    // Has an engine made and attaches to it, at the next server if this one names one.
+    // Has an engine made and attaches to it, at the next server if this one names one. Until `allowLongWaits`
+    // all replies together have the time of an opening.
     bool connectToServer (std::string_view host, std::int32_t port, const Registration& registration);
 
     void disconnect();
@@ -47,7 +48,8 @@ public:
     // "host:port" of the last connect.
     CoreString serverName() const;
 
-    // From now on no call waits long. It returns when those under way have ended or have been cut off.
+    // From now on all replies together have one second. It returns when the calls under way have ended or
+    // have been cut off.
     void abandonWaits() { links.abandonWaits(); }
     void allowLongWaits() { links.allowLongWaits(); }
 

@@ -24,11 +24,16 @@ bool HubInstances::detach (std::int32_t index)
     if (attachCount (index) == 0)
         return false;
 
-    auto& record = records[std::size_t (index)];
-    if (--record.attachCount > 0)
+    --records[std::size_t (index)].attachCount;
+    return releaseUnused (index);
+}
+
+bool HubInstances::releaseUnused (std::int32_t index)
+{
+    if (find (index) == nullptr || attachCount (index) > 0)
         return false;
 
-    releaseThread.queueRelease (std::move (record.effect));
+    releaseThread.queueRelease (std::move (records[std::size_t (index)].effect));
     return true;
 }
 

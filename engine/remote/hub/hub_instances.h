@@ -20,6 +20,9 @@ public:
     // True when that was its last user. It is then released, and destroyed in the background.
     bool detach (std::int32_t index);
 
+    // The same for an instance that nobody has attached to. True when there was one.
+    bool releaseUnused (std::int32_t index);
+
     std::int32_t attachCount (std::int32_t index) const;
 
     // Null once released; the second also for an engine that could not be opened.

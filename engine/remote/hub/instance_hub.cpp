@@ -39,6 +39,16 @@ void InstanceHub::detachInstance (std::int32_t index, bool wasFirst)
         member->connected = false;
 }
 
+void InstanceHub::releaseUnusedInstance (std::int32_t index)
+{
+    const CoreLock::Hold held (hubLock);
+    if (! instances.releaseUnused (index))
+        return;
+
+    ++changes;
+    members.remove (index);
+}
+
 std::int32_t InstanceHub::instanceCount() const
 {
     const CoreLock::Hold held (hubLock);

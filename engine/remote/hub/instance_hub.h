@@ -31,6 +31,9 @@ public:
     // wait for its destruction.
     void detachInstance (std::int32_t index, bool wasFirst);
 
+    // For whoever made an instance, when they leave: nobody else may know of it.
+    void releaseUnusedInstance (std::int32_t index);
+
     std::int32_t instanceCount() const;
     std::int32_t positionCount() const;
 

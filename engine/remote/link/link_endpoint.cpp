@@ -187,6 +187,6 @@ bool CoreSckt::expectGreeting()
 
 CoreString resolveHostAddress (std::string_view name)
 {
-    return name == texts::none ? platform::lookUpHost (platform::ownHostName()) : platform::lookUpHost (name);
+    return name == texts::none ? platform::lookUpOwnAddress() : platform::lookUpHost (name);
 }
 } // namespace vorlan

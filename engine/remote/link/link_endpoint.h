@@ -91,6 +91,7 @@ private:
     std::span<const char> unread;
 };
 
-// The first IPv4 address of a host as dotted text, or the empty text. The name "0" is this machine.
+// The first IPv4 address of a host as dotted text, or the empty text. The name "0" is this machine, as others
+// can reach it.
 CoreString resolveHostAddress (std::string_view name);
 } // namespace vorlan

@@ -114,7 +114,7 @@ void CoreDrng::acceptNode (const RingNode& node)
 
     for (const auto& key : table.accept (node, platform::millisecondClock()))
         visitor.noteGone (key);
-    if (! table.isOwn (node))
+    if (! table.isOwn (node) && table.contains (node))
         visitor.noteHeard (node);
 }
 

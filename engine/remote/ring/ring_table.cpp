@@ -18,6 +18,11 @@ std::vector<std::string> RingTable::accept (const RingNode& node, std::int64_t n
         for (const auto& [otherKey, other] : entries)
             if (other.node.payload == node.payload)
                 gone.push_back (otherKey);
+
+        // The last place is kept for this server.
+        if (gone.empty() && ! isOwn (node) && entries.size() >= kMostNodes - 1)
+            return {};
+
         for (const auto& otherKey : gone)
             entries.erase (otherKey);
 

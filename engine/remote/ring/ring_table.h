@@ -11,6 +11,9 @@ namespace vorlan
 class RingTable
 {
 public:
+    // Anybody can make nodes up, and every server of the ring would keep them.
+    static constexpr int kMostNodes = 1000;
+
     explicit RingTable (RingNode ownNode) : self (std::move (ownNode)) {}
 
     const RingNode& ownNode() const { return self; }
@@ -19,7 +22,9 @@ public:
     // Another server has this one's key.
     bool collidesWith (const RingNode& node) const { return ! isOwn (node) && node.key() == self.key(); }
 
-    // Both return the keys that have left.
+    bool contains (const RingNode& node) const { return entries.contains (node.key()); }
+
+    // Both return the keys that have left. A full table takes no new server in, but always its own.
     std::vector<std::string> accept (const RingNode& node, std::int64_t nowMilliseconds);
     std::vector<std::string> changeOwnSuffix (const CoreString& suffix);
 

@@ -62,6 +62,9 @@ void ServerSession::end()
         context.hub.detachInstance (attachment.instanceIndex, attachment.wasFirst);
     if (attachments.empty())
         context.hub.detachInstance (-1, false); // The end of a session always counts as a change.
+
+    for (const auto index : madeInstances)
+        context.hub.releaseUnusedInstance (index);
 }
 
 bool ServerSession::serveCommand()
@@ -109,7 +112,8 @@ bool ServerSession::serveCreate (bool member)
     const auto path = context.files.configurationFor (message.folder.get(), message.fileName.get());
     auto made = context.maker.make (path, { .member = member });
     const auto kind = member ? InstanceKind::member : InstanceKind::plain;
-    message.instanceIndex.replace (context.hub.addInstance (std::move (made), kind, fileName (path)));
+    madeInstances.push_back (context.hub.addInstance (std::move (made), kind, fileName (path)));
+    message.instanceIndex.replace (madeInstances.back());
     return channel.send (message);
 }
 

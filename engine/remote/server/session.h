@@ -16,7 +16,7 @@ public:
                    std::function<void()> raisePriority);
 
     // Until the client leaves, the link fails, a request makes no sense or a command throws. Then it closes
-    // the connection and detaches from its engines.
+    // the connection, detaches from its engines and releases those that it made for nobody.
     void serve();
 
     // From any thread: the command under way is the last.
@@ -47,6 +47,7 @@ private:
 
     CoreRef<ServedInstance> instance; // that of the last attach
     std::vector<Attachment> attachments;
+    std::vector<std::int32_t> madeInstances;
 };
 
 // Serves a session from its construction on. Any thread may call it.

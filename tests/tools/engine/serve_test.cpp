@@ -114,6 +114,22 @@ TEST_F (Serve, namesBothListenersAndRefusesWhatMakesNoSense)
 }
 
 #ifndef _WIN32
+TEST_F (Serve, worksAsAShellsBackgroundJob)
+{
+    content.writeConfiguration ("Server.XML", "");
+    const auto job =
+        std::string (ENGINE_PROGRAM) + " '" + content.path() + "' --configuration Server.XML --serve";
+    ChildProcess shell (
+        { "script", "--quiet", "--command", "set -m; " + job + " & read line; kill $!; wait", "/dev/null" });
+
+    const auto listening = shell.readLine();
+    const auto port = listening.substr (listening.rfind (' ') + 1);
+    EXPECT_EQ (saturate (serverKeys ("127.0.0.1", port)).firstLine, "server 127.0.0.1:" + port) << listening;
+
+    shell.write ("\n");
+    shell.wait();
+}
+
 TEST_F (Serve, endsInOrderOnASignal)
 {
     for (const int signal : { SIGINT, SIGTERM })

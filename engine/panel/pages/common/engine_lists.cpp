@@ -7,9 +7,6 @@ namespace vorlan
 {
 namespace
 {
-// The count may be a server's.
-constexpr std::int32_t kLongestList = 100'000;
-
 std::vector<CoreString> readNames (CoreHandle& handle, IntId countVariable, TextId nameVariable)
 {
     const auto count = std::min (handle.getbi (countVariable), kLongestList);

@@ -7,6 +7,9 @@
 
 namespace vorlan
 {
+// A count may be a server's, and make no sense.
+inline constexpr std::int32_t kLongestList = 100'000;
+
 // Reading the count has the library collect the names.
 std::vector<CoreString> readStringList (CoreHandle& handle, IntId countVariable);
 

@@ -4,6 +4,7 @@
 #include "engine/documents/keyword_document.h"
 #include "engine/documents/keywords/keywords.h"
 #include "engine/panel/frame/panel_log.h"
+#include "engine/panel/pages/common/engine_lists.h"
 #include "engine/panel/pages/common/page_texts.h"
 
 namespace vorlan
@@ -13,13 +14,16 @@ namespace
 constexpr int kPathLevels = 5;
 constexpr std::int32_t kNoChild = -1;
 
-void browseLevel (CoreHandle& handle, const BrowserVariables& variables, int level, CoreNode& parent)
+// The room is that of the whole menu. A broken link ends the walk, since its sets throw.
+void browseLevel (CoreHandle& handle, const BrowserVariables& variables, int level, CoreNode& parent,
+                  std::int32_t& room)
 {
     handle.setbi (variables.select, kNoChild, element (level));
     const auto count = handle.getbi (variables.count);
 
-    for (std::int32_t child = 0; child < count; ++child)
+    for (std::int32_t child = 0; child < count && room > 0; ++child)
     {
+        --room;
         handle.setbi (variables.select, child, element (level));
         for (auto deeper = level + 1; deeper < kPathLevels; ++deeper)
             handle.setbi (variables.select, kNoChild, element (deeper));
@@ -35,7 +39,7 @@ void browseLevel (CoreHandle& handle, const BrowserVariables& variables, int lev
         auto& category = parent.addChild (displayName == name ? joined ({ name })
                                                               : joined ({ displayName, " (", name, ")" }));
         if (level + 1 < kPathLevels)
-            browseLevel (handle, variables, level + 1, category);
+            browseLevel (handle, variables, level + 1, category, room);
     }
 }
 
@@ -56,7 +60,8 @@ void addSection (const CoreNode& section, CoreNode& parent)
 void buildBrowserMenu (CoreHandle& handle, const BrowserVariables& variables, CoreNode& menuRoot)
 {
     logPanelStep ({ "CoreDsif popupmenu building" });
-    browseLevel (handle, variables, 0, menuRoot);
+    auto room = kLongestList;
+    browseLevel (handle, variables, 0, menuRoot, room);
 }
 
 void buildSetupMenu (std::string_view document, CoreNode& menuRoot)

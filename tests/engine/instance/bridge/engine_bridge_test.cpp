@@ -6,6 +6,10 @@
 
 #include <gtest/gtest.h>
 
+#ifndef _WIN32
+#include <unistd.h>
+#endif
+
 namespace vorlan
 {
 namespace
@@ -135,6 +139,32 @@ TEST_F (Bridge, printsEveryReportButTakesOnlyOpcode2ForTheBoot)
     EXPECT_TRUE (bridge->waitForBoot() && bridge->isBooted());
     reporter.join();
 }
+
+#ifndef _WIN32
+TEST_F (Bridge, aPipeThatNobodyReadsHoldsNoReportUp)
+{
+    constexpr int moreThanItHolds = 2000, patienceInSeconds = 60;
+    bridge->startEngine();
+
+    int ends[2];
+    ASSERT_EQ (pipe (ends), 0);
+    std::fflush (stdout);
+    const int usualOutput = dup (STDOUT_FILENO);
+    dup2 (ends[1], STDOUT_FILENO);
+
+    alarm (patienceInSeconds); // It ends this program.
+    for (int i = 0; i < moreThanItHolds; ++i)
+        engine.report (EngineOpcode::open);
+    alarm (0);
+
+    close (ends[0]);
+    engine.report (EngineOpcode::open); // A write would end this program too.
+
+    dup2 (usualOutput, STDOUT_FILENO);
+    close (usualOutput);
+    close (ends[1]);
+}
+#endif
 
 TEST_F (Bridge, handsOnTheNextProgramOnlyWhenTheLastLoadHasEnded)
 {

@@ -144,6 +144,17 @@ TEST (EffectObject, handsItsSkinToTheCoreUnlessThatIsAContainersSkinOfButtons)
     }
 }
 
+// The count may be a server's. Each of these would take all memory, if it ended at all.
+TEST (EffectObject, opensInSpiteOfANonsenseCountOfSkinAddOns)
+{
+    for (const auto* path : { "", "0", "more" })
+    {
+        FakeEffect made ([&] (auto& fake)
+                         { fake.put (IntId::mergeSkinCount, INT32_MAX).put (TextId::mergeSkin, path); });
+        EXPECT_FALSE (made->isDisabled());
+    }
+}
+
 TEST (EffectObject, aRecordWithAnEmptySkinNameTakesTheSkinFromTheDataContainer)
 {
     const TemporaryFolder folder;

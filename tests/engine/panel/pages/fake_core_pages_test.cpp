@@ -1,5 +1,7 @@
 // What the pages do where a real engine cannot show it: rare states, and the order and number of their
 // writes.
+#include "engine/panel/pages/programs/library_menu.h"
+#include "engine/panel/widgets/popup_menus.h"
 #include "engine/panel/widgets/value_field.h"
 #include "tests/engine/panel/fake_engine.h"
 
@@ -115,6 +117,24 @@ TEST_F (PagesOnAFakeCore, thereIsNoChoiceOfAHiddenSkinOrOfListsInAContainer)
     EXPECT_EQ (page(), int (PageNumber::disk));
     EXPECT_EQ (row (1) + row (2) + row (3) + row (4), "");
     EXPECT_TRUE (row (6).starts_with ("LATENCY:"));
+}
+
+TEST_F (PagesOnAFakeCore, aServersNonsenseCountsMakeNoEndlessMenu)
+{
+    CoreHandle handle (core);
+    const auto countLines = [&] (bool isLeaf)
+    {
+        core.setbb (BoolId::categoryIsLeaf, isLeaf);
+        PopupMenu menu;
+        buildBrowserMenu (handle, kProgramBrowser, menu.menuRoot());
+        return menu.table ("", "").size();
+    };
+    core.setbi (IntId::categoryChildCount, INT32_MAX);
+    for (const bool isLeaf : { true, false })
+        EXPECT_EQ (countLines (isLeaf), 100'002u) << "with heading and trailer";
+
+    core.breakAtCall (1000);
+    EXPECT_THROW (countLines (true), CoreAnsx);
 }
 
 TEST_F (PagesOnAFakeCore, aClientNamesItsServerAndSavesOnBothSides)

@@ -160,6 +160,33 @@ TEST (ClientWire, theIdChoosesCodeAndChannel)
     }
 }
 
+TEST (ClientWire, repliesShareOneLimitDuringAnOpeningAndAClosing)
+{
+    struct Case
+    {
+        std::function<void (RemoteEngine&)> next;
+        int more, atMost; // milliseconds for a reply that doesn't come
+    };
+    for (const auto& c : { Case { [] (auto&) {}, 5000, 9995 },
+                           { [] (auto& e) { e.allowLongWaits(); }, 59'000, 60'000 },
+                           { [] (auto& e)
+                             {
+                                 e.abandonWaits();
+                                 platform::sleepMilliseconds (5);
+                             },
+                             -1, 995 } })
+    {
+        Scripted link ({ registration (0) + value (366, text ("1")) + ack + value (49, number (64)) + ack });
+        ASSERT_TRUE (link.client.connectToServer ("host", 1, {}));
+        platform::sleepMilliseconds (5);
+        c.next (link.client);
+
+        link.client.getbi (IntId (12));
+        EXPECT_GT (link.wires[0].patience, c.more);
+        EXPECT_LE (link.wires[0].patience, c.atMost);
+    }
+}
+
 TEST (ClientWire, aBlockIsOneSendOfTheKnownSize)
 {
     const auto sizeOf = [] (auto sample, int frames, std::int16_t channels)

@@ -73,6 +73,19 @@ TEST_F (Hub, releasesAnInstanceWithItsLastUserAndNoSooner)
     EXPECT_EQ (hub.changeCount(), 7);
 }
 
+TEST_F (Hub, takesAnUnusedInstanceBackButNoneThatSomebodyHasAttachedTo)
+{
+    addAttachedMembers (1);
+    add();
+    for (const int index : { -1, 0, 1, 1, 2 })
+        hub.releaseUnusedInstance (index);
+
+    EXPECT_TRUE (becomesTrue ([&] { return maker.made (1).released.load(); }));
+    EXPECT_EQ (hub.getInstanceEffect (0), &maker.made (0));
+    addAttachedMembers (1);
+    EXPECT_EQ (indexesByPosition(), (std::vector { 0, 2 }));
+}
+
 TEST_F (Hub, givesANewMemberTheFirstFreePositionAndAPlainInstanceNone)
 {
     addAttachedMembers (3);

@@ -109,6 +109,21 @@ TEST (RingTable, keepsOneEntryForEachServerUnderItsLatestKey)
     EXPECT_EQ (keysOf (table.nodes (true)), Keys { "B7" });
 }
 
+TEST (RingTable, holdsAThousandServersAndAlwaysItsOwn)
+{
+    RingTable table (node ("own", 1));
+    for (int port = 2; port < 1500; ++port)
+        table.accept (node ("made up ", port, std::to_string (port).c_str()), 0);
+    EXPECT_FALSE (table.contains (node ("made up ", 1499, "1499")));
+
+    table.accept (node ("own", 1), 0);
+    EXPECT_EQ (keysOf (table.nodes (true)), Keys { "own" });
+    EXPECT_EQ (table.nodes (false).size(), 1000u);
+
+    EXPECT_EQ (table.accept (node ("renamed", 2), 0), Keys { "made up2" });
+    EXPECT_EQ (table.nodes (false).size(), 1000u);
+}
+
 TEST (RingTable, tellsTheLongestSilenceThatAnybodyHasSeen)
 {
     struct Contact

@@ -137,7 +137,8 @@ TEST (Session, detachesOnceForEachAttachThatSucceeded)
     auto& hub = server.context.hub;
 
     // The session's attach fails; the engine that takes the index afterwards is somebody else's.
-    server.answer (kAttach + kCreate);
+    server.answer (kAttach);
+    hub.addInstance (server.maker.make ("", {}), InstanceKind::plain, "");
     const auto before = hub.changeCount();
     server.answer ("");
     EXPECT_EQ (hub.changeCount(), before + 1);
@@ -148,6 +149,14 @@ TEST (Session, detachesOnceForEachAttachThatSucceeded)
                value (0, number (true)) + ack + value (0, number (false)) + ack);
     EXPECT_EQ (server.prioritiesRaised, 4);
     EXPECT_TRUE (becomesTrue ([&] { return server.maker.made (0).released.load(); }));
+}
+
+TEST (Session, releasesAtItsEndWhatItMadeForNobody)
+{
+    Server server;
+    server.answer (kCreate + code (2) + registration (0));
+    for (const int index : { 0, 1 })
+        EXPECT_TRUE (becomesTrue ([&] { return server.maker.made (index).released.load(); })) << index;
 }
 
 TEST (Session, anEngineThatDidNotOpenLeavesItDetachedAndIsStillReleased)
