@@ -12,7 +12,9 @@ namespace platform
 void printWithoutWaiting (std::string_view text) noexcept
 {
     pollfd output { STDOUT_FILENO, POLLOUT, 0 };
-    if (text.size() <= PIPE_BUF && poll (&output, 1, 0) == 1 && output.revents == POLLOUT) [[maybe_unused]]
-        const auto written = write (STDOUT_FILENO, text.data(), text.size());
+    if (text.size() <= PIPE_BUF && poll (&output, 1, 0) == 1 && output.revents == POLLOUT)
+    {
+        [[maybe_unused]] const auto written = write (STDOUT_FILENO, text.data(), text.size());
+    }
 }
 } // namespace platform
