@@ -19,6 +19,12 @@ bool isConfiguration (const juce::File& file)
     return file.existsAsFile() && file.getSize() >= kLeastConfigurationBytes;
 }
 
+template <typename Sample>
+std::span<Sample> channelOf (juce::AudioBuffer<Sample>& buffer, int index)
+{
+    return { buffer.getWritePointer (index), std::size_t (buffer.getNumSamples()) };
+}
+
 struct EmptyEditor final : juce::AudioProcessorEditor
 {
     explicit EmptyEditor (OrvantheliumAudioProcessor& owner) : AudioProcessorEditor (owner)
@@ -88,23 +94,42 @@ void OrvantheliumAudioProcessor::prepareToPlay (double sampleRate, int maximumBl
     }
 }
 
-// Once blocks have come the host may be playing: then all but the preamp's program is left to the next one.
+// A host may call from any thread, and beside blocks.
+void OrvantheliumAudioProcessor::reset()
+{
+    if (signalPath != nullptr)
+        signalPath->reset();
+}
+
+// Once blocks have come the host may be playing: then the signal path belongs to the audio thread.
+template <typename Action>
+bool OrvantheliumAudioProcessor::runBeforeFirstBlock (Action action)
+{
+    if (! awaitsFirstBlock)
+        return false;
+
+    const juce::ScopedLock held (getCallbackLock());
+    if (! awaitsFirstBlock)
+        return false;
+
+    action();
+    return true;
+}
+
+// After the first block all but the preamp's program is left to the next one.
 void OrvantheliumAudioProcessor::startAtParameters()
 {
-    signalPath->awaitPreampProgram();
-    if (! awaitsFirstBlock)
-        return;
+    signalPath->awaitPreampProgram (
+        [this] { runBeforeFirstBlock ([this] { signalPath->runSilenceThroughEngine(); }); });
 
     int latency = 0;
-    {
-        const juce::ScopedLock held (getCallbackLock());
-        if (! awaitsFirstBlock)
-            return;
-
-        signalPath->startAtParameters();
-        latency = lastBlockWasBypassed ? 0 : signalPath->latency();
-    }
-    setLatencySamples (latency); // without the lock: the host may call back
+    if (runBeforeFirstBlock (
+            [&]
+            {
+                signalPath->settle();
+                latency = lastBlockWasBypassed ? 0 : signalPath->latency();
+            }))
+        setLatencySamples (latency); // without the lock: the host may call back
 }
 
 void OrvantheliumAudioProcessor::takeEngineStatus()
@@ -141,20 +166,27 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
     if (getTotalNumInputChannels() == 1)
         buffer.copyFrom (1, 0, buffer, 0, 0, numSamples);
 
-    signalPath->pullParameters<Sample>();
+    signalPath->pullParameters();
     setLatencySamples (signalPath->latency());
-
-    const auto channel = [&] (int index)
-    { return std::span (buffer.getWritePointer (index), std::size_t (numSamples)); };
-    signalPath->process<Sample> ({ channel (0), channel (1) }, numOutputs);
+    signalPath->process<Sample> ({ channelOf (buffer, 0), channelOf (buffer, 1) }, numOutputs);
 }
 
 // The audio passes undelayed.
-void OrvantheliumAudioProcessor::bypass()
+template <typename Sample>
+void OrvantheliumAudioProcessor::bypass (juce::AudioBuffer<Sample>& buffer)
 {
+    const juce::ScopedNoDenormals noDenormals;
     lastBlockWasBypassed = true;
     awaitsFirstBlock = false;
     setLatencySamples (0);
+
+    if (signalPath == nullptr || ! signalPath->isPrepared() || getTotalNumOutputChannels() < 2
+        || buffer.getNumChannels() < 2)
+        return;
+
+    const int right = getTotalNumInputChannels() == 1 ? 0 : 1;
+    signalPath->processUnheard<Sample> ({ channelOf (buffer, 0), channelOf (buffer, right) },
+                                        isNonRealtime());
 }
 
 void OrvantheliumAudioProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
@@ -169,15 +201,17 @@ void OrvantheliumAudioProcessor::processBlock (juce::AudioBuffer<double>& buffer
     midi.clear();
 }
 
-void OrvantheliumAudioProcessor::processBlockBypassed (juce::AudioBuffer<float>&, juce::MidiBuffer& midi)
+void OrvantheliumAudioProcessor::processBlockBypassed (juce::AudioBuffer<float>& buffer,
+                                                       juce::MidiBuffer& midi)
 {
-    bypass();
+    bypass (buffer);
     midi.clear();
 }
 
-void OrvantheliumAudioProcessor::processBlockBypassed (juce::AudioBuffer<double>&, juce::MidiBuffer& midi)
+void OrvantheliumAudioProcessor::processBlockBypassed (juce::AudioBuffer<double>& buffer,
+                                                       juce::MidiBuffer& midi)
 {
-    bypass();
+    bypass (buffer);
     midi.clear();
 }
 

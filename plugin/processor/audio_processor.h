@@ -30,6 +30,7 @@ public:
 
     void prepareToPlay (double sampleRate, int maximumBlockSize) override;
     void releaseResources() override {}
+    void reset() override;
 
     void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
     void processBlock (juce::AudioBuffer<double>&, juce::MidiBuffer&) override;
@@ -65,8 +66,11 @@ public:
 private:
     template <typename Sample>
     void process (juce::AudioBuffer<Sample>& buffer);
-    void bypass();
+    template <typename Sample>
+    void bypass (juce::AudioBuffer<Sample>& buffer);
 
+    template <typename Action>
+    bool runBeforeFirstBlock (Action action);
     void startAtParameters();
     void takeEngineStatus();
     void changeListenerCallback (juce::ChangeBroadcaster*) override { takeEngineStatus(); }

@@ -33,7 +33,14 @@ void PreampStage::prepare (int maximumBlockSize)
     settled = false;
 }
 
-void PreampStage::awaitProgram (const PreampSettings& settings)
+void PreampStage::clear()
+{
+    preampMidDelay.clear();
+    preampSideDelay.clear();
+    engineMissedSamples = true;
+}
+
+void PreampStage::awaitProgram (const PreampSettings& settings, const std::function<void()>& runSilence)
 {
     if (! bridge.isBooted())
         return;
@@ -43,7 +50,12 @@ void PreampStage::awaitProgram (const PreampSettings& settings)
         return;
 
     request (settings.program());
-    bridge.waitForPrograms();
+    bridge.waitForPrograms (runSilence);
+}
+
+void PreampStage::runSilence()
+{
+    runUnheard (int (kUnheardSliceLength), [] (int) { return 0.0f; });
 }
 
 void PreampStage::finishFades (const PreampSettings& settings)
@@ -82,33 +94,26 @@ void PreampStage::request (vorlan::PreampProgram program)
 template <typename Sample>
 void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& settings)
 {
-    const bool comesIntoUse = ! std::exchange (wasInUse, settings.isInUse());
-    if (! settings.usesEngine())
-        engineMissedSamples = true;
-    if (! settings.isInUse())
-        return;
-
-    if (comesIntoUse)
-    {
-        preampMidDelay.clear();
-        preampSideDelay.clear();
-    }
     if (settings.usesEngine())
         readyEngine (settings);
+    else
+        engineMissedSamples = true;
 
     auto& path = std::get<Path<Sample>> (paths);
     const auto mid = std::span (path.mid).first (block.size());
     const auto side = std::span (path.side).first (block.size());
     splitIntoMidAndSide (block, mid, side);
 
-    // The side's line is always fed. While the engine runs, what comes out of it is dropped.
-    preampSideDelay.process (side, settings.usesEngine() ? block.left : side, bridge.getLatency());
+    // Both lines are always fed, so that mid and side go on without a gap when a switch changes. What comes
+    // out of the side's line while the engine runs is dropped, and so is everything while the stage is off.
+    preampSideDelay.process (side, settings.usesEngine() ? block.left : side, latency (settings));
     if (settings.usesEngine())
         runEngine (side);
 
     // Asked anew: another program may have taken over within this block.
-    preampMidDelay.process (mid, bridge.getLatency());
-    joinMidAndSide (mid, side, block);
+    preampMidDelay.process (mid, latency (settings));
+    if (settings.isInUse())
+        joinMidAndSide (mid, side, block);
 }
 
 void PreampStage::readyEngine (const PreampSettings& settings)
@@ -116,7 +121,7 @@ void PreampStage::readyEngine (const PreampSettings& settings)
     request (settings.program());
     if (offline && ! settled)
     {
-        awaitProgram (settings);
+        awaitProgram (settings, [this] { runSilence(); });
         finishFades (settings);
     }
 

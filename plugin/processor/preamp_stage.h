@@ -32,9 +32,16 @@ public:
 
     void prepare (int maximumBlockSize);
 
-    // Both do nothing unless the engine has booted.
-    void awaitProgram (const PreampSettings& settings);
+    // Both do nothing unless the engine has booted. A load begins with a fade, which takes audio:
+    // `runSilence` is called again and again during the wait, and runs the engine if the caller may.
+    void awaitProgram (const PreampSettings& settings, const std::function<void()>& runSilence);
     void finishFades (const PreampSettings& settings);
+
+    // Runs a slice of silence through the engine.
+    void runSilence();
+
+    // Forgets the sound so far.
+    void clear();
 
     void beginBlock (bool isOffline);
 
@@ -71,6 +78,6 @@ private:
 
     std::atomic<bool> initialProgramsLoaded { false };
     std::atomic<bool> settled { false }; // since the last request and the last real-time block
-    bool offline = false, wasInUse = false, engineMissedSamples = false;
+    bool offline = false, engineMissedSamples = false;
 };
 } // namespace orvanthelium

@@ -42,27 +42,17 @@ void SignalPath::prepare (double newSampleRate, int maximumBlockSize)
                  pair.input.prepare (newSampleRate);
                  pair.output.prepare (newSampleRate);
              });
+    forBoth (unheardCopies, [&] (auto& copy) { copy.prepare (maximumBlockSize); });
 
     sampleRate = newSampleRate;
     sliceLength = std::size_t (maximumBlockSize);
+    resetRequested = false;
+    awaitsFirstHeardBlock = true;
 }
 
-void SignalPath::startAtParameters()
+void SignalPath::settle()
 {
-    takeSettings (parameters.splitSettings());
-    aimGains<float>();
-    aimGains<double>();
-
-    for (auto& band : bandProcessors)
-        band.finishGainRamp();
-
-    forBoth (gains,
-             [] (auto& pair)
-             {
-                 pair.input.finishRamp();
-                 pair.output.finishRamp();
-             });
-
+    takeSettings (parameters.splitSettings(), true);
     preamp.finishFades (settings.preamp);
 }
 
@@ -72,17 +62,16 @@ void SignalPath::beginBlock (int numSamples, bool offline)
     preamp.beginBlock (offline);
 }
 
-template <typename Sample>
 void SignalPath::pullParameters()
 {
-    takeSettings (parameters.constrainedSplitSettings());
-    aimGains<Sample>();
+    takeSettings (parameters.constrainedSplitSettings(), true);
 }
 
-void SignalPath::takeSettings (const SplitSettings& split)
+void SignalPath::takeSettings (const SplitSettings& split, bool heard)
 {
     using enum ParameterIndex;
 
+    settings.heard = heard;
     settings.powerOn = parameters.isOn (powerOn);
     settings.truePhase = parameters.isOn (truePhase);
     settings.preamp = parameters.preampSettings();
@@ -91,15 +80,18 @@ void SignalPath::takeSettings (const SplitSettings& split)
     settings.monitoring = { parameters.isOn (midSolo), parameters.isOn (sideSolo) };
 
     for (std::size_t band = 0; band < bandProcessors.size(); ++band)
-        bandProcessors[band].updateParameters (parameters.bandSettings (band));
-}
+    {
+        auto bandSettings = parameters.bandSettings (band);
+        bandSettings.metered = heard;
+        bandProcessors[band].updateParameters (bandSettings);
+    }
 
-template <typename Sample>
-void SignalPath::aimGains()
-{
-    auto& [input, output] = std::get<Gains<Sample>> (gains);
-    input.setDecibels (parameters.valueOf (ParameterIndex::gainIn));
-    output.setDecibels (parameters.valueOf (ParameterIndex::gainOut));
+    forBoth (gains,
+             [this] (auto& pair)
+             {
+                 pair.input.setDecibels (parameters.valueOf (gainIn));
+                 pair.output.setDecibels (parameters.valueOf (gainOut));
+             });
 }
 
 // A solo counts even on a band that is not in use, and outweighs a mute. A single band knows only its mute.
@@ -120,15 +112,53 @@ int SignalPath::latency() const
            + splitLatency (settings.split.bandCount, settings.split.linearPhase);
 }
 
+void SignalPath::startIfDue()
+{
+    if (resetRequested.exchange (false))
+    {
+        preamp.clear();
+        splitter.clear();
+        for (auto& band : bandProcessors)
+            band.clear();
+        awaitsFirstHeardBlock = true;
+    }
+
+    if (! awaitsFirstHeardBlock)
+        return;
+
+    awaitsFirstHeardBlock = ! settings.heard;
+    for (auto& band : bandProcessors)
+        band.finishGainRamp();
+    forBoth (gains,
+             [] (auto& pair)
+             {
+                 pair.input.finishRamp();
+                 pair.output.finishRamp();
+             });
+}
+
 template <typename Sample>
 void SignalPath::process (StereoBlock<Sample> block, int numOutputChannels)
 {
+    if (block.size() > 0)
+        startIfDue();
+
     for (std::size_t start = 0; start < block.size(); start += sliceLength)
     {
         const auto length = std::min (sliceLength, block.size() - start);
-        processSlice<Sample> ({ block.left.subspan (start, length), block.right.subspan (start, length) },
-                              numOutputChannels);
+        StereoBlock<Sample> slice { block.left.subspan (start, length), block.right.subspan (start, length) };
+        if (! settings.heard)
+            slice = std::get<StereoBuffer<Sample>> (unheardCopies).copyOf (slice);
+        processSlice (slice, numOutputChannels);
     }
+}
+
+template <typename Sample>
+void SignalPath::processUnheard (StereoBlock<Sample> block, bool offline)
+{
+    preamp.beginBlock (offline);
+    takeSettings (parameters.splitSettings(), false);
+    process (block, 2);
 }
 
 template <typename Sample>
@@ -141,10 +171,14 @@ void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
 
     preamp.process (block, settings.preamp);
     processBands (block);
-    meters.measureOutputLevel (block);
+    if (settings.heard)
+        meters.measureOutputLevel (block);
 
     if (settings.powerOn)
         outputGain.process (block);
+
+    if (! settings.heard)
+        return;
 
     meters.measureOutputCorrelation (block, numOutputChannels);
     applyMonitoring (settings.monitoring, block);
@@ -155,7 +189,8 @@ template <typename Sample>
 void SignalPath::processBands (StereoBlock<Sample> block)
 {
     const auto split = splitter.splitIntoBands (block, settings.split);
-    meters.measureSplitLevel (split.sum);
+    if (settings.heard)
+        meters.measureSplitLevel (split.sum);
 
     const auto bandCount = std::size_t (settings.split.bandCount);
     for (std::size_t band = 0; band < bandCount; ++band)
@@ -171,8 +206,8 @@ void SignalPath::processBands (StereoBlock<Sample> block)
             combine (block, split.bands[band], std::plus());
 }
 
-template void SignalPath::pullParameters<float>();
-template void SignalPath::pullParameters<double>();
 template void SignalPath::process (StereoBlock<float>, int);
 template void SignalPath::process (StereoBlock<double>, int);
+template void SignalPath::processUnheard (StereoBlock<float>, bool);
+template void SignalPath::processUnheard (StereoBlock<double>, bool);
 } // namespace orvanthelium

@@ -8,7 +8,9 @@
 
 namespace orvanthelium
 {
-// After `prepare` nothing here allocates, and a real-time block never waits.
+// After `prepare` nothing here allocates, and a real-time block never waits. The first block that is heard
+// after a `prepare` or a `reset` starts with every gain at its parameter's value: a host sends automation
+// only with the blocks.
 class SignalPath
 {
 public:
@@ -18,19 +20,27 @@ public:
     void prepare (double sampleRate, int maximumBlockSize);
     bool isPrepared() const { return sliceLength > 0; }
 
-    // Any thread but the audio thread, also beside blocks: waits until the preamp's switches have their
-    // program.
-    void awaitPreampProgram() { preamp.awaitProgram (parameters.preampSettings()); }
+    // Any thread, also beside blocks: the next block forgets the sound before it.
+    void reset() { resetRequested = true; }
 
-    // Takes the settings ahead of the first block, with every gain at its parameter's value at once and the
-    // engine's fades over.
-    void startAtParameters();
+    // Any thread but the audio thread, also beside blocks: waits until the preamp's switches have their
+    // program. `runSilence` is called again and again meanwhile, and should run silence through the engine
+    // while no block can come.
+    void awaitPreampProgram (const std::function<void()>& runSilence)
+    {
+        preamp.awaitProgram (parameters.preampSettings(), runSilence);
+    }
+
+    // Not beside blocks.
+    void runSilenceThroughEngine() { preamp.runSilence(); }
+
+    // Takes the settings ahead of the first block, and ends the engine's fades.
+    void settle();
 
     // For every block, even one that will not be processed.
     void beginBlock (int numSamples, bool offline);
 
     // Takes the settings for what is processed next, correcting the crossovers' parameters on the way.
-    template <typename Sample>
     void pullParameters();
 
     // In samples, for the settings last taken.
@@ -39,6 +49,12 @@ public:
     // In place, at any length.
     template <typename Sample>
     void process (StereoBlock<Sample> block, int numOutputChannels);
+
+    // In place of the three calls above while the host bypasses. A copy of the block takes the same road, so
+    // that afterwards the sound goes on as if it had been heard all along. The meters and the crossovers'
+    // parameters stay as they are.
+    template <typename Sample>
+    void processUnheard (StereoBlock<Sample> block, bool offline);
 
 private:
     template <typename Sample>
@@ -49,6 +65,7 @@ private:
 
     struct Settings
     {
+        bool heard = true;
         bool powerOn = true, truePhase = false;
         PreampSettings preamp;
         SplitSettings split;
@@ -58,9 +75,8 @@ private:
 
     std::array<bool, kMaximumBands> audibleBands (int bandCount) const;
 
-    template <typename Sample>
-    void aimGains();
-    void takeSettings (const SplitSettings& split);
+    void takeSettings (const SplitSettings& split, bool heard);
+    void startIfDue();
 
     template <typename Sample>
     void processSlice (StereoBlock<Sample> block, int numOutputChannels);
@@ -73,6 +89,10 @@ private:
     PreampStage preamp;
     BandSplitter splitter;
     PerPrecision<Gains> gains;
+    PerPrecision<StereoBuffer> unheardCopies;
+
+    std::atomic<bool> resetRequested { false };
+    bool awaitsFirstHeardBlock = true;
 
     double sampleRate = 0;
     std::size_t sliceLength = 0;

@@ -102,9 +102,16 @@ bool VorlanAPIstatic::waitForBoot()
     return marksChanged.wait_for (held, longestWait, [this] { return hasBootEnded(); });
 }
 
-bool VorlanAPIstatic::waitForPrograms() const
+bool VorlanAPIstatic::waitForPrograms (const std::function<void()>& runAudio) const
 {
-    return requests.waitUntilServed (platform::Deadline (int (longestWait.count())));
+    const platform::Deadline end (int (longestWait.count()));
+    while (! requests.waitUntilServed (platform::Deadline (1)))
+    {
+        if (end.millisecondsLeft() == 0)
+            return false;
+        runAudio();
+    }
+    return true;
 }
 
 void VorlanAPIstatic::shutdownEngine()

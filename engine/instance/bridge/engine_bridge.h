@@ -49,9 +49,10 @@ public:
     // The boot has failed, or a program that was requested has not come to play.
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
-    // Both are false when they gave up.
+    // Both are false when they gave up. An engine that has sounded fades out before it loads, for which it
+    // needs audio: `runAudio` is called again and again during the wait.
     bool waitForBoot();
-    bool waitForPrograms() const;
+    bool waitForPrograms (const std::function<void()>& runAudio = [] {}) const;
 
     // In any state, and for good. Once it returns the change handler is not called again.
     void shutdownEngine();

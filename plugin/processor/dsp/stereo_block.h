@@ -82,6 +82,14 @@ public:
         return { std::span (left).first (count), std::span (right).first (count) };
     }
 
+    StereoBlock<Sample> copyOf (StereoBlock<Sample> block)
+    {
+        const auto copy = first (block.size());
+        std::ranges::copy (block.left, copy.left.begin());
+        std::ranges::copy (block.right, copy.right.begin());
+        return copy;
+    }
+
 private:
     std::vector<Sample> left, right;
 };

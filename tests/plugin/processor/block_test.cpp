@@ -52,7 +52,10 @@ struct Block : testing::Test, juce::AudioProcessorListener
 
     test::RecordingEngine engine;
     test::ProcessorFixture host { [this] (Surroundings& around)
-                                  { around.engine.factory = engine.factory(); } };
+                                  {
+                                      around.engine.factory = engine.factory();
+                                      around.engine.longestWait = std::chrono::hours (1);
+                                  } };
     OrvantheliumAudioProcessor& processor = host.processor;
     Lines told;
 };
@@ -79,6 +82,19 @@ TEST_F (Block, requestsAProgramOnlyWhenTheSwitchesAskForAnother)
         engine.programs (step.requestsSoFar);
     }
     EXPECT_EQ (engine.programs (5), (Lines { "Pre X1", "Pre Off", "Pre X1", "Pre X8", "Pre X1" }));
+}
+
+// A load begins with a fade, for whose end an engine without audio waits in vain.
+TEST_F (Block, theEngineGetsAudioWhileARenderWaitsForItsPrograms)
+{
+    engine.loads = test::RecordingEngine::Loads::endWithTheNextAudio;
+    host.set ("PreAmp_On", 1);
+    host.prepare ({ .offline = true });
+    EXPECT_EQ (engine.programs (0).back(), "Pre X1");
+
+    host.set ("PreAmpHQ_On", 1);
+    run();
+    EXPECT_EQ (engine.programs (0).back(), "Pre X8");
 }
 
 TEST_F (Block, tellsTheHostOnceOfEachChangeOfLatency)
@@ -268,6 +284,26 @@ TEST_F (Block, feedsTheAnalyserWithWhatIsMonitored)
     }
 }
 
+TEST_F (Block, theMetersStandStillWhileTheHostBypasses)
+{
+    const auto shown = [this]
+    {
+        std::vector<float> values { processor.splitLevelDb, processor.outputLevelDb,
+                                    processor.outputCorrelationSmoothed, float (processor.lastBlockSize),
+                                    float (processor.midFeed.getNumReadyBlocks()) };
+        for (const auto& band : processor.bandProcessors)
+            values.insert (values.end(), { band.sideLevelInDb, band.sideLevelOutDb, band.correlation });
+        return values;
+    };
+
+    host.start();
+    host.render (test::noise (2048));
+    const auto before = shown();
+    host.bypassed = true;
+    host.render (test::constant (4096, 0.5, -0.25), 300);
+    EXPECT_EQ (shown(), before);
+}
+
 TEST_F (Block, soundAndMetersRecoverFromSamplesOfAnySize)
 {
     const auto readingsASecondAfter = [this] (double sample)
@@ -298,6 +334,9 @@ template <typename Sample>
 void expectCleanBlock (test::ProcessorFixture& host, juce::Random& random)
 {
     auto block = test::noise<Sample> (random.nextInt (10) == 0 ? 0 : random.nextInt (513));
+    host.bypassed = random.nextInt (5) == 0;
+    if (random.nextInt (5) == 0)
+        host.processor.reset();
     ASSERT_EQ (test::allocationsDuring ([&] { host.process (block); }), 0);
 
     for (int i = 0; i < block.getNumSamples(); ++i)

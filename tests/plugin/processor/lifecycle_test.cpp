@@ -205,7 +205,7 @@ TEST (Lifecycle, theMessageThreadReadsMetersAndRestoresStatesWhileAudioRuns)
                                      { "LimitLow", 1 } })
         host.set (id, float (value));
     processor.getStateInformation (states[1]);
-    host.start ({ .blockSize = 32 });
+    host.prepare ({ .blockSize = 32 });
 
     std::atomic<bool> playing { true };
     std::thread audio (
@@ -220,6 +220,7 @@ TEST (Lifecycle, theMessageThreadReadsMetersAndRestoresStatesWhileAudioRuns)
     {
         const auto& state = states[round % 2];
         processor.setStateInformation (state.getData(), int (state.getSize()));
+        processor.reset();
         while (processor.midFeed.getNumReadyBlocks() > 0)
             processor.midFeed.pullBlock (block);
 

@@ -87,6 +87,10 @@ TYPED_TEST_SUITE (Sound, Precisions);
 
 const double plus6Db = std::pow (10.0, 6.0 / 20);
 
+// Something in every line and filter of four bands.
+const Changes busy { { "PreAmp_On", 1 },  { "SpreadMid", 9 }, { "Mode3_Mid", 1 },
+                     { "DepthHigh", 50 }, { "LimitHigh", 1 }, { "Gain_Out", 3 } };
+
 TYPED_TEST (Sound, neutralLinearPhaseBandsOnlyDelayByTheReportedLatency)
 {
     for (const auto& [bandCount, latency] : { std::pair { 1, 240 }, { 2, 960 }, { 3, 1088 }, { 4, 1152 } })
@@ -136,6 +140,40 @@ TYPED_TEST (Sound, theFirstSampleComesOutWholeWithoutAMessageLoop)
     }
 }
 
+// A host sends automation only with its blocks, so a preparation sees what the last play has left.
+TYPED_TEST (Sound, everyBounceStartsAtTheGainsThatItsFirstBlockBrings)
+{
+    const Changes gainsOn {
+        { "GainOnLow", 1 }, { "GainOnMid", 1 }, { "GainOnMidHigh", 1 }, { "GainOnHigh", 1 }
+    };
+    const auto setGains = [] (test::ProcessorFixture& host, float decibels)
+    {
+        for (const auto* id : { "Gain_In", "Gain_Out", "GainLow", "GainMid", "GainMidHigh", "GainHigh" })
+            host.set (id, decibels);
+    };
+
+    auto& fresh = this->makeWith (4, gainsOn);
+    setGains (fresh, 3);
+    fresh.prepare ({ .offline = true });
+    const auto expected = fresh.render (test::noise<TypeParam> (4096));
+
+    auto& host = this->makeWith (4, gainsOn);
+    for (int bounce = 0; bounce < 2; ++bounce)
+    {
+        host.prepare ({ .offline = true });
+        auto empty = test::constant<TypeParam> (0, 0, 0);
+        host.process (empty);
+        host.bypassed = true;
+        host.render (test::constant<TypeParam> (512, 0, 0));
+        host.bypassed = false;
+
+        setGains (host, 3);
+        EXPECT_EQ (this->largestDifference (host.render (test::noise<TypeParam> (4096)), expected), 0);
+        setGains (host, -6);
+        host.render (test::noise<TypeParam> (4096));
+    }
+}
+
 TYPED_TEST (Sound, thePowerGoesOffWithoutAJumpInTime)
 {
     auto& host = this->startWith (1, { { "WidthLow", 0 } });
@@ -148,37 +186,43 @@ TYPED_TEST (Sound, thePowerGoesOffWithoutAJumpInTime)
         ASSERT_EQ (output.getSample (1, i), input.getSample (1, (i + 1024 - 240) % 1024)) << i;
 }
 
-TYPED_TEST (Sound, anOfflineRenderKeepsNothingOfThePlaybackBeforeIt)
+TYPED_TEST (Sound, aPreparationOrAResetLeavesNothingOfThePlaybackBeforeIt)
 {
-    const Changes busy { { "PreAmp_On", 1 },  { "LinearPhase", 1 }, { "SpreadMid", 9 }, { "Mode3_Mid", 1 },
-                         { "DepthHigh", 50 }, { "LimitHigh", 1 },   { "Gain_Out", 3 } };
     this->engine.latency = 100;
-
-    const auto renderOffline = [] (test::ProcessorFixture& host)
+    for (const float linearPhase : { 0, 1 })
     {
-        host.prepare ({ .offline = true });
-        return host.render (test::noise<TypeParam> (4096));
-    };
-    const auto fresh = renderOffline (this->makeWith (4, busy));
+        auto changes = busy;
+        changes.emplace_back ("LinearPhase", linearPhase);
+        auto& fresh = this->makeWith (4, changes);
+        fresh.prepare ({ .offline = true });
+        const auto expected = fresh.render (test::noise<TypeParam> (4096));
 
-    auto& host = this->startWith (4, busy);
-    host.render (test::noise<TypeParam> (4096));
-    EXPECT_EQ (this->largestDifference (renderOffline (host), fresh), 0);
+        auto& host = this->startWith (4, changes);
+        for (const bool prepares : { true, false })
+        {
+            host.set ("Gain_Out", -6);
+            host.render (test::noise<TypeParam> (4096));
+            host.set ("Gain_Out", 3);
+
+            prepares ? host.prepare ({ .offline = true }) : host.processor.reset();
+            EXPECT_EQ (this->largestDifference (host.render (test::noise<TypeParam> (4096)), expected), 0)
+                << linearPhase << prepares;
+        }
+    }
 }
 
-TYPED_TEST (Sound, aBandThatIsNotInUseStillFollowsItsControls)
+TYPED_TEST (Sound, aLimiterWithoutModesForgetsTheStrengthThatItHad)
 {
-    // With neither of its modes on, a limiter keeps the strength that it was last given.
-    const auto renderAfterStartWith = [this] (int bandCount)
+    const auto renderAfterPlayingWith = [this] (float modeS)
     {
-        auto& host = this->startWith (bandCount, { { "LimitMid", 1 }, { "CorrelationTarget_Mid", 90 } });
-        host.set ("ModeS_Mid", 0);
-        host.setBandCount (2);
+        auto& host = this->startWith (
+            1, { { "LimitLow", 1 }, { "CorrelationTarget_Low", 90 }, { "ModeS_Low", modeS } });
+        host.set ("ModeS_Low", 0);
         host.prepare();
         return host.render (test::noise<TypeParam> (4096));
     };
-    const auto inUseAllAlong = renderAfterStartWith (2);
-    EXPECT_EQ (this->largestDifference (renderAfterStartWith (1), inUseAllAlong), 0);
+    const auto neverHadOne = renderAfterPlayingWith (0);
+    EXPECT_EQ (this->largestDifference (renderAfterPlayingWith (1), neverHadOne), 0);
 }
 
 TYPED_TEST (Sound, oneBandAnswersAnImpulseAsItsControlsSay)
@@ -297,12 +341,48 @@ TYPED_TEST (Sound, midAndSideStayTogetherWhenThePreampOrThePowerComesBack)
             EXPECT_LT (host.render (leftAlone).getMagnitude (1, 0, 700), 1e-6) << id << " " << value;
         }
     }
+}
 
-    // Nor is anything left of what played before the stage went off.
-    host.set ("PreAmp_On", 0);
-    host.render (test::constant<TypeParam> (700, 0, 0));
-    host.set ("PreAmp_On", 1);
-    this->expectResponse (0, 0, {});
+TYPED_TEST (Sound, noSwitchBringsBackWhatPlayedBeforeIt)
+{
+    this->engine.latency = 100;
+    for (const auto* id : { "PreAmp_On", "Power_On", "True_Phase", "Bypass_Low", "LimitLow", "DepthLow",
+                            "SpreadLow", "Mode1_Low", "Mode2_Low", "Mode3_Low" })
+    {
+        auto& host = this->startWith (1, { { "SpreadLow", 20 }, { "Mode2_Low", 0 } });
+        for (const float value : { 1, 0, 1 })
+        {
+            host.render (test::noise<TypeParam> (4096));
+            const bool isKnob = host.processor.parameters.getParameterRange (id).end > 1;
+            host.set (id, isKnob ? 20 * value : value);
+            host.render (test::constant<TypeParam> (4096, 0, 0));
+            host.set (id, isKnob ? 20 * (1 - value) : 1 - value);
+            EXPECT_EQ (host.render (test::constant<TypeParam> (4096, 0, 0)).getMagnitude (0, 4096), 0)
+                << id << " " << value;
+        }
+    }
+}
+
+TYPED_TEST (Sound, thePreampIsSwitchedWithoutAGap)
+{
+    this->engine.latency = 100;
+    auto& host = this->startWith (1);
+    const auto input = test::noise<TypeParam> (1024);
+    host.render (input);
+
+    // The jump in time, which the latency brings, passes through the band first.
+    int before = 240;
+    for (const auto& [value, after] : { std::pair { 1.0f, 340 }, { 0.0f, 240 }, { 1.0f, 340 } })
+    {
+        host.set ("PreAmp_On", value);
+        const auto output = host.render (input);
+        for (int i = 0; i < 1024; ++i)
+            for (const int channel : { 0, 1 })
+                ASSERT_NEAR (output.getSample (channel, i),
+                             input.getSample (channel, (i + 1024 - (i < 240 ? before : after)) % 1024), 1e-6)
+                    << value << " " << i;
+        before = after;
+    }
 }
 
 TYPED_TEST (Sound, theMidWaitsForTheLatencyThatTheEngineHasAfterItsPass)
@@ -383,6 +463,36 @@ TYPED_TEST (Sound, theHostsBypassPassesTheAudioAndReportsNoLatency)
 
     host.process (block);
     EXPECT_EQ (host.processor.getLatencySamples(), 1088);
+}
+
+TYPED_TEST (Sound, afterTheHostsBypassItGoesOnAsIfItHadBeenHeardAllAlong)
+{
+    this->engine.gain = 3;
+    this->engine.latency = 100;
+    const auto renderAfter = [this] (bool bypassed, const Changes& changes, int numInputs)
+    {
+        auto& host = this->startWith (4, busy, { .numInputs = numInputs });
+        host.render (test::noise<TypeParam> (4000));
+
+        host.bypassed = bypassed;
+        for (const auto& [id, value] : changes)
+            host.set (id, value);
+        host.render (test::noise<TypeParam> (5000), 700); // longer blocks than the prepared ones too
+        host.bypassed = false;
+        return host.render (test::noise<TypeParam> (4000));
+    };
+
+    for (const auto& changes :
+         { Changes { { "LinearPhase", 1 } }, Changes { { "Gain_In", 6 }, { "Gain_Out", -6 } },
+           Changes { { "PreAmp_On", 0 } }, Changes { { "PreAmpHQ_On", 1 } } })
+    {
+        for (const int numInputs : { 1, 2 })
+        {
+            const auto heardAllAlong = renderAfter (false, changes, numInputs);
+            EXPECT_EQ (this->largestDifference (renderAfter (true, changes, numInputs), heardAllAlong), 0)
+                << changes[0].first << ", " << numInputs;
+        }
+    }
 }
 
 TYPED_TEST (Sound, anOfflinePreparationReportsNoLatencyWhileTheHostBypasses)

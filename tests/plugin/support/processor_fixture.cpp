@@ -91,6 +91,8 @@ void ProcessorFixture::process (juce::AudioBuffer<Sample>& block)
     const juce::ScopedLock held (processor.getCallbackLock());
     if (processor.isSuspended())
         block.clear();
+    else if (bypassed)
+        processor.processBlockBypassed (block, midi);
     else
         processor.processBlock (block, midi);
 }

@@ -64,6 +64,7 @@ public:
 
     ProductFolder folder;
     orvanthelium::OrvantheliumAudioProcessor processor;
+    bool bypassed = false; // the host's own switch
 
 private:
     juce::RangedAudioParameter& parameter (const juce::String& id) const;

@@ -59,6 +59,24 @@ TEST (Module, aRestoreLeavesEverySwitchAtExactly0Or1)
         EXPECT_EQ (parameter->getValue(), value) << parameter->getName (99);
 }
 
+TEST (Module, everyBounceOfAnAutomatedGainIsTheSame)
+{
+    PlayedModule played;
+    const auto bounce = [&]
+    {
+        played.prepare (48000, 512, true);
+        played.module.set ("Gain_Out", "-12");
+        const auto start = played.render (noise (4096));
+        played.module.set ("Gain_Out", "6");
+        played.render (noise (4096));
+        return start;
+    };
+
+    const auto first = bounce();
+    EXPECT_GT (first.getMagnitude (240, 16), 0);
+    EXPECT_EQ (largestDifference (bounce(), first), 0);
+}
+
 TEST (RealTimeWatch, seesASleepAndAnAllocation)
 {
     if (! canWatchRealTime())

@@ -132,8 +132,11 @@ TEST_F (Preamp, aBounceIsTheSameEveryTimeAlsoWithAChangeHalfWay)
     }
 }
 
-TEST_F (Preamp, midAndSideNeverPartWhileItsSwitchesChangeInRealTime)
+TEST_F (Preamp, midAndSideGoOnTogetherWhileItsSwitchesChangeInRealTime)
 {
+    const auto toneAt = [] (int time)
+    { return time < 0 ? 0.0f : float (0.01 * std::sin (kTurn * time / 48)); };
+
     juce::Random random (11);
     for (const int blockSize : { 32, 480 })
     {
@@ -145,6 +148,7 @@ TEST_F (Preamp, midAndSideNeverPartWhileItsSwitchesChangeInRealTime)
         const auto isInUse = [&] { return switches["PreAmp_On"] || switches["PreAmpHQ_On"]; };
 
         Sound block (2, blockSize);
+        std::vector<int> preampLatencies;
         for (int position = 0, nextChange = 0; position < 4 * 48000; position += blockSize)
         {
             const bool wasInUse = isInUse();
@@ -158,12 +162,22 @@ TEST_F (Preamp, midAndSideNeverPartWhileItsSwitchesChangeInRealTime)
 
             block.clear();
             for (int i = 0; i < blockSize; ++i)
-                block.setSample (0, i, float (0.01 * std::sin (kTurn * (position + i) / 48)));
+                block.setSample (0, i, toneAt (position + i));
 
             const auto offence = realTimeOffenceDuring ([&] { played.process (block); });
             ASSERT_TRUE (offence.empty() || position == 0 || wasInUse != isInUse())
                 << offence << " at " << position;
             ASSERT_LT (block.getMagnitude (1, 0, blockSize), 1e-6f) << blockSize << " at " << position;
+
+            // The band behind the preamp delays its jumps in time.
+            preampLatencies.insert (preampLatencies.end(), std::size_t (blockSize), isInUse() ? 64 : 0);
+            for (int i = 0; i < blockSize; ++i)
+            {
+                const int time = position + i - 240;
+                const int latency = preampLatencies[std::size_t (std::max (time, 0))];
+                ASSERT_NEAR (block.getSample (0, i), toneAt (time - latency), 1e-6)
+                    << blockSize << " at " << position + i;
+            }
 
             if (position % 480 == 0)
                 std::this_thread::sleep_for (std::chrono::milliseconds (2)); // lets programs load meanwhile

@@ -81,6 +81,7 @@ void BandProcessor::prepare (double newSampleRate, int maximumBlockSize)
                  path.gain.prepare (sampleRate);
                  for (auto& channel : path.scratch)
                      channel.resize (std::size_t (maximumBlockSize));
+                 path.unheard.prepare (maximumBlockSize);
              });
 
     const SpreadDelays widest (widestSpreadMilliseconds, sampleRate);
@@ -92,17 +93,26 @@ void BandProcessor::prepare (double newSampleRate, int maximumBlockSize)
     sideDelay.prepare (bandLatency (sampleRate));
     depthDelayL.prepare (depthDelay (sampleRate));
     depthDelayR.prepare (depthDelay (sampleRate));
-    powerOffDelayL.prepare (bandLatency (sampleRate));
-    powerOffDelayR.prepare (bandLatency (sampleRate));
+    dryDelayL.prepare (bandLatency (sampleRate));
+    dryDelayR.prepare (bandLatency (sampleRate));
+}
+
+void BandProcessor::clear()
+{
+    limiter.clear();
+    for (auto* delay : { &spreadDelayA, &spreadDelayB, &spreadDelayC, &spreadDelayD, &midDelay, &sideDelay,
+                         &depthDelayL, &depthDelayR, &dryDelayL, &dryDelayR })
+        delay->clear();
 }
 
 void BandProcessor::updateParameters (const BandSettings& newSettings)
 {
     settings = newSettings;
 
-    // With both modes on C wins; with neither the limiter keeps the strength that it had.
-    if (settings.modeS || settings.modeC)
-        limiter.setStrength (strengthFor (settings.correlationTarget, ! settings.modeC));
+    // With both modes on C wins; with neither the limiter has a strength of its own.
+    limiter.setStrength (settings.modeS || settings.modeC
+                             ? strengthFor (settings.correlationTarget, ! settings.modeC)
+                             : LimiterStrength {});
 
     forBoth (paths, [this] (auto& path) { path.gain.setDecibels (settings.gainDb); });
 }
@@ -115,28 +125,19 @@ void BandProcessor::finishGainRamp()
 template <typename Sample>
 void BandProcessor::process (StereoBlock<Sample> band)
 {
-    feedPowerOffDelays (band);
-    if (! settings.powerOn)
-        return;
+    auto& path = std::get<Path<Sample>> (paths);
+    const auto wet = isDry() ? path.unheard.copyOf (band) : band;
+    applyDryDelays (band);
 
-    if (settings.bypass)
-    {
-        midDelay.process (band.left, bandLatency (sampleRate));
-        sideDelay.process (band.right, bandLatency (sampleRate));
-    }
-    else
-    {
-        if (settings.spreadMilliseconds > 0)
-            applySpread (band);
-        if (settings.gainOn)
-            std::get<Path<Sample>> (paths).gain.process (band);
-        applyMidSideWidth (band, settings.widthPercent / 100, settings.multiply);
-        if (settings.depthPercent > 0)
-            applyDepth (band);
-        applyLimiterStage (band);
-    }
+    applySpread (wet);
+    if (settings.gainOn)
+        path.gain.process (wet);
+    applyMidSideWidth (wet, settings.widthPercent / 100, settings.multiply);
+    applyDepth (wet);
+    applyLimiterStage (wet);
 
-    correlation = measureCorrelation (band);
+    if (settings.metered && settings.powerOn)
+        correlation = measureCorrelation (band);
 }
 
 template <typename Sample>
@@ -148,15 +149,14 @@ std::array<std::span<Sample>, 4> BandProcessor::scratchFor (StereoBlock<Sample> 
     return channels;
 }
 
-// With the power off the band still keeps the latency that the host was told. The lines are always fed, so
-// that they hold the right audio at the moment when it goes off.
+// A dry band still keeps the latency that the host was told.
 template <typename Sample>
-void BandProcessor::feedPowerOffDelays (StereoBlock<Sample> band)
+void BandProcessor::applyDryDelays (StereoBlock<Sample> band)
 {
     const auto scratch = scratchFor (band);
-    const bool heard = ! settings.powerOn && ! settings.truePhase;
-    powerOffDelayL.process (band.left, heard ? band.left : scratch[0], bandLatency (sampleRate));
-    powerOffDelayR.process (band.right, heard ? band.right : scratch[1], bandLatency (sampleRate));
+    const bool heard = settings.powerOn ? settings.bypass : ! settings.truePhase;
+    dryDelayL.process (band.left, heard ? band.left : scratch[0], bandLatency (sampleRate));
+    dryDelayR.process (band.right, heard ? band.right : scratch[1], bandLatency (sampleRate));
 }
 
 // The modes run in the order 1, 3, 2 and share lines A and B: when several are on, their blocks follow
@@ -165,8 +165,19 @@ template <typename Sample>
 void BandProcessor::applySpread (StereoBlock<Sample> band)
 {
     const SpreadDelays delays (settings.spreadMilliseconds, sampleRate);
-    const auto amount = settings.dryWetSpreadPercent / 100;
+    const auto amount = settings.spreadMilliseconds > 0 ? settings.dryWetSpreadPercent / 100 : 0;
     const auto [a, b, c, d] = scratchFor (band);
+
+    // The lines that no mode is about to feed.
+    if (! settings.mode3)
+    {
+        if (! settings.mode2)
+            spreadDelayA.process (band.left, a, delays.full);
+        if (! settings.mode2 && ! settings.mode1)
+            spreadDelayB.process (band.right, b, delays.full);
+        spreadDelayC.process (band.right, c, delays.longer);
+        spreadDelayD.process (band.left, d, delays.shorter);
+    }
 
     if (settings.mode1)
     {
@@ -216,21 +227,28 @@ template <typename Sample>
 void BandProcessor::applyLimiterStage (StereoBlock<Sample> band)
 {
     const auto scratch = scratchFor (band);
-    const auto mid = scratch[0], side = scratch[1];
+    const auto mid = scratch[0], side = scratch[1], unheard = scratch[2];
 
     splitIntoMidAndSide (band, mid, side);
     const auto levelInDb = sideLevelDb (side);
 
     if (settings.limit)
+    {
+        sideDelay.process (side, unheard, bandLatency (sampleRate));
         limiter.process (band, side);
+    }
     else
+    {
+        limiter.rest (side, unheard);
         sideDelay.process (side, bandLatency (sampleRate));
+    }
+    midDelay.process (mid, settings.truePhase ? unheard : mid, bandLatency (sampleRate));
 
-    if (! settings.truePhase)
-        midDelay.process (mid, bandLatency (sampleRate));
-
-    sideLevelInDb = levelInDb;
-    sideLevelOutDb = settings.limit && settings.correlationTarget > 0 ? sideLevelDb (side) : levelInDb;
+    if (settings.metered && ! isDry())
+    {
+        sideLevelInDb = levelInDb;
+        sideLevelOutDb = settings.limit && settings.correlationTarget > 0 ? sideLevelDb (side) : levelInDb;
+    }
 
     joinMidAndSide (mid, side, band);
 }

@@ -30,17 +30,23 @@ struct BandSettings
     bool limit = false;
     float correlationTarget = 50;
     bool modeS = true, modeC = false;
+
+    bool metered = true; // else the band's published values stay as they are
 };
 
 // In samples: the 5 ms by which a band delays its signal.
 int bandLatency (double sampleRate);
 
-// The audio thread updates and processes; any thread may read the three published values.
+// Every line is always fed, also while its control is off: a switch then never brings back old sound. The
+// audio thread updates and processes; any thread may read the three published values.
 class BandProcessor
 {
 public:
     // Also ends the gain's ramp at its target.
     void prepare (double sampleRate, int maximumBlockSize);
+
+    // Forgets the sound so far.
+    void clear();
 
     // Once per block, also for a band that is not in use.
     void updateParameters (const BandSettings& newSettings);
@@ -60,13 +66,16 @@ private:
     {
         SmoothedGain<Sample> gain { 1 }; // from the level that the band has until the gain is switched on
         std::array<std::vector<Sample>, 4> scratch;
+        StereoBuffer<Sample> unheard;
     };
 
     template <typename Sample>
     std::array<std::span<Sample>, 4> scratchFor (StereoBlock<Sample> band);
 
+    bool isDry() const { return ! settings.powerOn || settings.bypass; }
+
     template <typename Sample>
-    void feedPowerOffDelays (StereoBlock<Sample> band);
+    void applyDryDelays (StereoBlock<Sample> band);
     template <typename Sample>
     void applySpread (StereoBlock<Sample> band);
     template <typename Sample>
@@ -80,6 +89,6 @@ private:
     PerPrecision<Path> paths;
     SampleDelay spreadDelayA, spreadDelayB, spreadDelayC, spreadDelayD;
     SampleDelay midDelay, sideDelay, depthDelayL, depthDelayR;
-    SampleDelay powerOffDelayL, powerOffDelayR;
+    SampleDelay dryDelayL, dryDelayR;
 };
 } // namespace orvanthelium

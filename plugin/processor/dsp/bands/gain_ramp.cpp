@@ -1,6 +1,7 @@
 // Leads into every gain reduction with a straight line, at the price of delaying the gains.
 #include "plugin/processor/dsp/bands/gain_ramp.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace orvanthelium
@@ -10,6 +11,11 @@ void GainRamp::prepare (int rampLength, int maximumBlockSize)
     length = std::size_t (rampLength);
     ring.assign (std::bit_ceil (length + std::size_t (maximumBlockSize)), 0);
     writePosition = 0;
+}
+
+void GainRamp::clear()
+{
+    std::ranges::fill (ring, 0.0f);
 }
 
 void GainRamp::process (std::span<float> gainsDb)

@@ -11,6 +11,7 @@ class GainRamp
 {
 public:
     void prepare (int rampLength, int maximumBlockSize);
+    void clear();
 
     // Gains in dB, none above 0. Each comes out a ramp's length later, at the end of a ramp from 0.
     void process (std::span<float> gainsDb);

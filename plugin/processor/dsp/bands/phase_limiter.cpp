@@ -4,6 +4,7 @@
 #include "plugin/processor/dsp/bands/fast_decibels.h"
 
 #include <cmath>
+#include <utility>
 
 namespace orvanthelium
 {
@@ -71,6 +72,13 @@ void PhaseLimiter::prepare (double newSampleRate, int maximumBlockSize)
     gains.resize (std::size_t (maximumBlockSize));
 }
 
+void PhaseLimiter::clear()
+{
+    smoothedDb = 0;
+    lookaheadDelay.clear();
+    gainRamp.clear();
+}
+
 void PhaseLimiter::setStrength (const LimiterStrength& newStrength)
 {
     if (newStrength == strength)
@@ -101,6 +109,14 @@ void PhaseLimiter::process (StereoBlock<Sample> band, std::span<Sample> side)
         side[i] = float (side[i]) * (gainsDb[i] > silenceDb ? fastDecibels::toGain (gainsDb[i]) : 0.0f);
 }
 
+template <typename Sample>
+void PhaseLimiter::rest (std::span<Sample> side, std::span<Sample> unheard)
+{
+    lookaheadDelay.process (side, unheard, lookaheadSamples);
+    if (std::exchange (smoothedDb, 0) != 0)
+        gainRamp.clear();
+}
+
 void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
 {
     for (auto& reduction : reductionsDb)
@@ -113,4 +129,6 @@ void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
 
 template void PhaseLimiter::process (StereoBlock<float>, std::span<float>);
 template void PhaseLimiter::process (StereoBlock<double>, std::span<double>);
+template void PhaseLimiter::rest (std::span<float>, std::span<float>);
+template void PhaseLimiter::rest (std::span<double>, std::span<double>);
 } // namespace orvanthelium

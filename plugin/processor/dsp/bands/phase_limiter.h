@@ -26,12 +26,18 @@ class PhaseLimiter
 {
 public:
     void prepare (double sampleRate, int maximumBlockSize);
+    void clear();
     void setStrength (const LimiterStrength& newStrength);
 
     // Takes the levels from the band, which it only reads. The side comes out late by the look-ahead, and
     // in single precision.
     template <typename Sample>
     void process (StereoBlock<Sample> band, std::span<Sample> side);
+
+    // In place of `process` while the limiter is off: feeds the look-ahead, whose output goes to `unheard`,
+    // and forgets all reductions.
+    template <typename Sample>
+    void rest (std::span<Sample> side, std::span<Sample> unheard);
 
 private:
     void updateCoefficients();

@@ -67,6 +67,21 @@ void BandSplitter::prepare (double newSampleRate, int maximumBlockSize, bridges:
              });
 }
 
+void BandSplitter::clear()
+{
+    tree = {};
+    for (auto& delay : complementDelays)
+        delay.clear();
+    for (auto& delay : alignmentDelays)
+        delay.clear();
+    forBoth (paths,
+             [] (auto& path)
+             {
+                 for (auto& lowpass : path.lowpasses)
+                     lowpass.clear();
+             });
+}
+
 template <typename Sample>
 SplitBands<Sample> BandSplitter::splitIntoBands (StereoBlock<Sample> input, const SplitSettings& settings)
 {

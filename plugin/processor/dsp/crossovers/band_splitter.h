@@ -37,6 +37,7 @@ class BandSplitter
 public:
     void prepare (double sampleRate, int maximumBlockSize,
                   bridges::InstructionSet instructions = bridges::bestInstructionSet());
+    void clear();
 
     // The input is only read, and is no longer than the prepared size.
     template <typename Sample>
@@ -63,6 +64,12 @@ private:
         {
             left.prepare (maximumDelay);
             right.prepare (maximumDelay);
+        }
+
+        void clear()
+        {
+            left.clear();
+            right.clear();
         }
 
         template <typename Sample>

@@ -85,6 +85,13 @@ void FirLowpass<Sample>::prepare (double newSampleRate, int maximumOrder,
 }
 
 template <typename Sample>
+void FirLowpass<Sample>::clear()
+{
+    for (auto& history : histories)
+        std::ranges::fill (history, Sample (0));
+}
+
+template <typename Sample>
 void FirLowpass<Sample>::design (float cutoffHz, int order)
 {
     using Window = juce::dsp::WindowingFunction<Sample>;
@@ -94,8 +101,7 @@ void FirLowpass<Sample>::design (float cutoffHz, int order)
     {
         taps.resize (tapCount); // within what prepare has reserved
         Window::fillWindowingTables (window.data(), tapCount, Window::hamming, false);
-        for (auto& history : histories)
-            std::ranges::fill (history, Sample (0));
+        clear();
     }
     else if (cutoffHz == designedCutoffHz)
     {

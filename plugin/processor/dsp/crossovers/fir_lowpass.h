@@ -15,6 +15,8 @@ public:
     // Also clears the history.
     void prepare (double sampleRate, int maximumOrder, bridges::InstructionSet instructions);
 
+    void clear();
+
     // Costs nothing while both stay the same. A new order clears the history; a new cutoff keeps it.
     void design (float cutoffHz, int order);
 

@@ -24,6 +24,7 @@ public:
         refused,
         refusedAsPlaying,
         endAtOnce,
+        endWithTheNextAudio,
         endWhenTold
     };
 
@@ -82,7 +83,8 @@ private:
             if (loads == Loads::endAtOnce)
                 owner.report (vorlan::EngineOpcode::batchExecuted);
             owner.append (owner.programLines, std::string (name));
-            return loads == Loads::endAtOnce || loads == Loads::endWhenTold;
+            endsWithAudio = loads == Loads::endWithTheNextAudio;
+            return loads >= Loads::endAtOnce;
         }
 
         void processReplacing (float** inputs, float** outputs, int sampleFrames) override
@@ -101,6 +103,8 @@ private:
         template <typename Sample>
         void process (Sample** inputs, Sample** outputs, int sampleFrames)
         {
+            if (endsWithAudio.exchange (false))
+                owner.report (vorlan::EngineOpcode::batchExecuted);
             if (owner.nextLatency >= 0)
                 owner.latency = owner.nextLatency;
 
@@ -117,6 +121,7 @@ private:
 
         RecordingEngine& owner;
         vorlan::CoreString playing { "Init" };
+        std::atomic<bool> endsWithAudio { false };
         std::array<double, 4096> history {};
         std::size_t position = 0;
     };

@@ -13,6 +13,14 @@ class PlainLimiter
 public:
     explicit PlainLimiter (double rate) : sampleRate (rate), history (std::size_t (0.02 * rate)) {}
 
+    void setOwnStrength()
+    {
+        attack = 0.01;
+        release = 0.14;
+        slope = 1.0f / 6 - 1;
+        fullSlope = false;
+    }
+
     void setStrength (float target, bool useFullSlope)
     {
         attack = (20 - target * 19.9f / 100) * 0.001;
@@ -38,6 +46,14 @@ public:
         for (std::size_t i = 0; i < side.size(); ++i)
             side[i] = float (side[i]) * juce::Decibels::decibelsToGain (history[i]);
         history.erase (history.begin(), history.begin() + std::ptrdiff_t (side.size()));
+    }
+
+    template <typename Sample>
+    void rest (std::vector<Sample>& side)
+    {
+        lookahead.process (side, int (double (0.005f) * sampleRate));
+        std::ranges::fill (history, 0.0f);
+        state = 0;
     }
 
 private:
@@ -70,8 +86,8 @@ private:
             *value = std::exchange (next, next + step);
     }
 
-    double sampleRate, attack = 0.01, release = 0.14, state = 0;
-    float slope = 1.0f / 6 - 1;
+    double sampleRate, attack = 0, release = 0, state = 0;
+    float slope = 0;
     bool fullSlope = false;
     std::vector<float> history;
     PlainDelay lookahead;
@@ -85,44 +101,38 @@ public:
 
     void process (Signal<Sample>& band, const BandSettings& settings)
     {
+        limiter.setOwnStrength();
         if (settings.modeS)
             limiter.setStrength (settings.correlationTarget, true);
         if (settings.modeC)
             limiter.setStrength (settings.correlationTarget, false);
         gain.setTargetValue (juce::Decibels::decibelsToGain (Sample (settings.gainDb)));
 
-        auto late = band;
-        powerOffLeft.process (late.left, int (fs * 0.005));
-        powerOffRight.process (late.right, int (fs * 0.005));
-        if (! settings.powerOn)
+        auto dry = band, wet = band;
+        const auto latency = int (fs * 0.005);
+        dryLeft.process (dry.left, latency);
+        dryRight.process (dry.right, latency);
+
+        spread (wet, settings);
+        for (std::size_t i = 0; settings.gainOn && i < wet.size(); ++i)
         {
-            if (! settings.truePhase)
-                band = late;
-            return;
+            wet.left[i] *= gain.getNextValue();
+            wet.right[i] *= gain.getCurrentValue();
         }
-
-        if (settings.bypass)
-        {
-            midDelay.process (band.left, int (fs * 0.005));
-            sideDelay.process (band.right, int (fs * 0.005));
-            return;
-        }
-
-        if (settings.spreadMilliseconds > 0)
-            spread (band, settings);
-
-        for (std::size_t i = 0; settings.gainOn && i < band.size(); ++i)
-        {
-            band.left[i] *= gain.getNextValue();
-            band.right[i] *= gain.getCurrentValue();
-        }
-
         const auto width = settings.widthPercent / 100;
-        scale (band, 1, settings.multiply && width > 1 ? (width - 1) * 3 + 1 : width);
+        scale (wet, 1, settings.multiply && width > 1 ? (width - 1) * 3 + 1 : width);
+        depth (wet, settings.depthPercent);
+        const auto levels = limit (wet, settings);
 
-        if (settings.depthPercent > 0)
-            depth (band, settings.depthPercent);
-        limit (band, settings);
+        if (settings.powerOn && ! settings.bypass)
+        {
+            band = wet;
+            std::tie (sideLevelInDb, sideLevelOutDb) = levels;
+        }
+        else if (settings.powerOn || ! settings.truePhase)
+        {
+            band = dry;
+        }
     }
 
     float sideLevelInDb = -60, sideLevelOutDb = -60;
@@ -170,8 +180,21 @@ private:
 
     void spread (Signal<Sample>& band, const BandSettings& settings)
     {
-        const auto milliseconds = settings.spreadMilliseconds, wet = settings.dryWetSpreadPercent / 100;
+        const auto milliseconds = settings.spreadMilliseconds,
+                   wet = milliseconds > 0 ? settings.dryWetSpreadPercent / 100 : 0;
         const auto delay = int (fs / 1000 * milliseconds);
+
+        auto unheard = band;
+        if (! settings.mode2 && ! settings.mode3)
+            lineA.process (unheard.left, delay);
+        if (! settings.mode1 && ! settings.mode2 && ! settings.mode3)
+            lineB.process (unheard.right, delay);
+        if (! settings.mode3)
+        {
+            unheard = band;
+            lineC.process (unheard.right, delay);
+            lineD.process (unheard.left, delay);
+        }
 
         if (settings.mode1)
         {
@@ -210,33 +233,36 @@ private:
         addSideOf (band, a, percent / 100 * 0.5f);
     }
 
-    void limit (Signal<Sample>& band, const BandSettings& settings)
+    // Returns the side's levels before and after.
+    std::pair<float, float> limit (Signal<Sample>& band, const BandSettings& settings)
     {
         auto mid = band, side = band;
         scale (mid, 1, 0);
         scale (side, 0, 1);
-        sideLevelOutDb = sideLevelInDb = levelDb (side.left);
+        const auto levelIn = levelDb (side.left);
 
+        auto limited = side.left, lateMid = mid.left;
+        settings.limit ? limiter.process (band, limited) : limiter.rest (limited);
+        sideDelay.process (side.left, int (fs * 0.005));
+        midDelay.process (lateMid, int (fs * 0.005));
         if (settings.limit)
-            limiter.process (band, side.left);
-        else
-            sideDelay.process (side.left, int (fs * 0.005));
+            side.left = limited;
         if (! settings.truePhase)
-            midDelay.process (mid.left, int (fs * 0.005));
-        if (settings.limit && settings.correlationTarget > 0)
-            sideLevelOutDb = levelDb (side.left);
+            mid.left = lateMid;
+        const auto levelOut =
+            settings.limit && settings.correlationTarget > 0 ? levelDb (side.left) : levelIn;
 
         mid.right = mid.left;
         side.right = side.left;
         negate (side.right);
         band = mid;
         add (band, side, 1);
+        return { levelIn, levelOut };
     }
 
     double fs;
     PlainLimiter limiter;
     juce::SmoothedValue<Sample> gain { 1 };
-    PlainDelay lineA, lineB, lineC, lineD, midDelay, sideDelay, depthLeft, depthRight, powerOffLeft,
-        powerOffRight;
+    PlainDelay lineA, lineB, lineC, lineD, midDelay, sideDelay, depthLeft, depthRight, dryLeft, dryRight;
 };
 } // namespace orvanthelium
