@@ -4,6 +4,7 @@
 #include "engine/documents/keywords/keywords.h"
 #include "engine/processor/configuration/setting_keys.h"
 #include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/text/text_editing.h"
 #include "engine/stages/modulators/midi_controller_map.h"
 
 #include <cmath>
