@@ -28,4 +28,17 @@ std::optional<PanelEvent> PanelEventQueue::take (PanelEventKind kind, bool all, 
         events.erase (oldest);
     return taken;
 }
+
+std::optional<PanelEvent> PanelEventQueue::takeBefore (PanelEventKind end, PanelEventKind kind)
+{
+    const CoreLock::Hold hold (lock);
+    const auto first = std::ranges::find_if (events, [=] (const PanelEvent& event)
+                                             { return event.kind == kind || event.kind == end; });
+    if (first == events.end() || first->kind == end)
+        return {};
+
+    const auto taken = *first;
+    events.erase (first);
+    return taken;
+}
 } // namespace vorlan

@@ -112,6 +112,9 @@ public:
     std::optional<PanelEvent> take (PanelEventKind kind, bool all = false,
                                     std::int32_t tag = PanelEvent::kAnyTag);
 
+    // Removes the oldest event of that kind, unless one of the kind `end` is in front of it.
+    std::optional<PanelEvent> takeBefore (PanelEventKind end, PanelEventKind kind);
+
     void removeAll (PanelEventKind kind) { take (kind, true); }
 
 private:

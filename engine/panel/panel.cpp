@@ -21,7 +21,7 @@ struct CoreDsif::Parts
 
     PanelScreen screen { settings.displayColumns, settings.displayRows, settings.stripRows };
     ValueFieldSet valueFields { screen, handle, host };
-    EditFieldSet editFields { screen, eventQueue, host };
+    EditFieldSet editFields { screen, host };
     PanelMenus menus { core, host, skin->description };
     SharedPageState shared { .batchPriority = optionIndexToMode (handle.getbh (ShortId::loaderPriority)) };
 

@@ -26,7 +26,7 @@ ButtonRow::ButtonRow (const PanelSettings& settings)
 void ButtonRow::activateGroupOf (PageNumber page)
 {
     for (std::size_t group = 0; group < groups.size(); ++group)
-        if (groups[group].markShown (page))
+        if (groups[group].showPage (page))
             activeGroup = group;
 }
 

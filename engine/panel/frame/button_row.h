@@ -12,7 +12,7 @@ class ButtonRow
 public:
     explicit ButtonRow (const PanelSettings& settings);
 
-    // A page that belongs to no group leaves the row as it was.
+    // A page that belongs to no group leaves the row as it was, without a button of its own.
     void activateGroupOf (PageNumber page);
 
     // The word of the button in that column, if it has one. The outer buttons may scroll the group instead.

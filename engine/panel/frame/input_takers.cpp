@@ -26,6 +26,14 @@ std::optional<PressEvent> InputTakers::takePress()
     return event->as<PressEvent>();
 }
 
+std::string InputTakers::takeKeys()
+{
+    std::string keys;
+    while (const auto event = events.takeBefore (PressEvent::kKind, KeyEvent::kKind))
+        keys += event->as<KeyEvent>().character;
+    return keys;
+}
+
 bool InputTakers::takeToggle()
 {
     const auto event = events.take (ToggleEvent::kKind);

@@ -17,6 +17,10 @@ public:
     }
 
     std::optional<PressEvent> takePress();
+
+    // What was typed before the next press, or all when there is none.
+    std::string takeKeys();
+
     bool takeToggle();
 
     // The sum of all that are queued.

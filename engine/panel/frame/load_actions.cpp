@@ -176,7 +176,7 @@ void LoadActions::selectPreset (std::int32_t number, std::string_view name)
         applyMixValues (parts.handle, analysed);
 }
 
-// The item names a list of programs. The engine refuses one that it lacks, or that it has loaded already.
+// The item names a list of programs. The engine answers whether that changes the loaded program.
 void LoadActions::selectAddon (std::string_view text, int slot)
 {
     auto& addon = *menus.addonMenu (slot);
@@ -184,6 +184,7 @@ void LoadActions::selectAddon (std::string_view text, int slot)
         noteChoice (text, slot);
 
     parts.handle.setbs (TextId::listFileName, addon.apply (text));
+    parts.shared.menusPending = true;
     if (parts.handle.getbb (BoolId::applyListFile))
         postChunk (texts::noChunk);
 

@@ -127,8 +127,8 @@ void PageCycle::handleCommon (CommonHandling handling, bool isNewPage, bool stri
         handle.setbi (IntId::turnWheel, steps);
 
     followPointer();
-    if (const auto press = takesInput && ! context.settings.compact ? inputs.takePress() : std::nullopt)
-        servePress (*press);
+    if (takesInput)
+        takePressAndKeys();
     if (! context.input.pointerHeld)
         context.valueFields.endDrag();
 
@@ -142,6 +142,14 @@ void PageCycle::followPointer()
     context.input.pointerX = pointer.x;
     context.input.pointerY = pointer.y;
     context.input.pointerHeld &= pointer.down;
+}
+
+void PageCycle::takePressAndKeys()
+{
+    context.input.keysBeforePress = inputs.takeKeys();
+    if (const auto press = context.settings.compact ? std::nullopt : inputs.takePress())
+        servePress (*press);
+    context.input.keysAfterPress = inputs.takeKeys();
 }
 
 // A press counts as held for its own cycle, however short it was.
@@ -197,6 +205,7 @@ void PageCycle::restoreState (const std::function<void()>& restore)
     attempt ("state restore",
              [&]
              {
+                 context.shared.menusPending = true;
                  restore();
                  if (context.reports.notifyEnabled)
                      context.handle.setbv (CommandId::showLastSlot);

@@ -23,6 +23,7 @@ private:
     void setUpPage (PageNumber number, const PageEntry& entry);
     void handleCommon (CommonHandling handling, bool isNewPage, bool stripOff);
     void followPointer();
+    void takePressAndKeys();
     void servePress (const PressEvent& press);
     void drawStrip (bool stripOff);
     void leavePage (PageNumber number);

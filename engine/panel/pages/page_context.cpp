@@ -26,9 +26,6 @@ void PageContext::post (const BatchRequest& request)
     transitionWord = {}; // should the sending fail, half a batch must not run
     sendBatch (handle, request);
     leave (page_word::batch);
-
-    // A drag ends here, or the page that follows would hand it on to its first field.
-    input.pointerHeld = false;
 }
 
 bool PageContext::isPressed (int column, int row, std::size_t width) const
@@ -68,10 +65,13 @@ void PageContext::updateValueFields()
     valueFields.update();
 }
 
+// What was typed before the press belongs to the field that was being edited until then.
 void PageContext::updateEditFields()
 {
+    editFields.type (input.keysBeforePress);
     editFields.press (input.pressColumn, input.pressRow, input.pointerHeld);
-    editFields.takeKeys();
+    editFields.type (input.keysAfterPress);
+    editFields.draw();
 }
 
 double PageContext::dragValue (double value)

@@ -39,6 +39,9 @@ struct CycleInput
     bool pointerHeld = false;          // from a press until the pointer is released
     std::int32_t pointerX = 0, pointerY = 0;
     std::int32_t currentProgram = 0;
+
+    // What was typed. In a cycle without a press all of it counts as before.
+    std::string keysBeforePress {}, keysAfterPress {};
 };
 
 class PageContext : public PageParts

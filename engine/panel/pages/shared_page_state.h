@@ -45,7 +45,7 @@ struct SharedPageState
     std::int32_t bank = 0, programInBank = 0; // of the current program, from the start of each cycle
     std::int32_t lastProgram = 0;             // the top of the program page's list
     std::int32_t lastLoadedProgram = 0;       // the list page's position
-    int selectedControl = 0;                  // the PRM that was pressed; -1 for none
+    int selectedControl = 0;                  // the slot of the PRM that the edit pages work on; -1 for none
 
     CategoryChoice categories {};
 

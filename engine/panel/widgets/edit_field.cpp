@@ -50,6 +50,11 @@ std::string fittedTo (int width, std::string_view text)
     line.resize (std::size_t (width), ' ');
     return line;
 }
+
+int lengthWithoutBlanks (std::string_view line)
+{
+    return int (line.find_last_not_of (' ') + 1);
+}
 } // namespace
 
 void EditField::place (int newColumn, int newRow, int newWidth, bool emptiedForEditing, Kind newKind)
@@ -97,12 +102,14 @@ bool EditField::takeCommit()
     return true;
 }
 
-// Gives a number its one spelling, so that typing it again is no change.
+// Gives the entry its one spelling, so that typing it again is no change.
 void EditField::validate()
 {
-    if (kind == Kind::integer)
+    if (kind == Kind::text)
+        text = text.trimmed();
+    else if (kind == Kind::integer)
         text = intValue() != 0 ? CoreString::constructFromInt (intValue()) : kZero;
-    else if (kind == Kind::real)
+    else
         text = realValue() != 0 ? CoreString::constructFromDouble (realValue()) : kZero;
 }
 
@@ -112,15 +119,28 @@ bool EditField::holds (int pressColumn, int pressRow) const
            && pressRow >= area.row && pressRow < area.row + area.height;
 }
 
-void EditField::startEditing (int pressColumn)
+void EditField::press (int pressColumn)
 {
+    if (! editing)
+        startEditing();
+
     const auto pressed = pressColumn - area.column;
-    cursor = clearOnEdit || pressed >= width ? 0 : pressed;
+    cursor = pressed >= width ? 0 : pressed;
+
+    // A double click on a field that it empties must not leave blanks in front of the entry.
     if (clearOnEdit)
+        cursor = std::min (cursor, lengthWithoutBlanks (text));
+}
+
+// An entry that the page has yet to take goes on.
+void EditField::startEditing()
+{
+    modified = text != committedText;
+    if (clearOnEdit && ! modified)
         text = "";
 
     editing = true;
-    modified = insertMode = false;
+    insertMode = false;
 }
 
 void EditField::endEditing()
@@ -161,7 +181,7 @@ void EditField::applyKey (std::string& line, char key)
         case kDelete:
             return deleteAtCursor (line);
         case kEnd:
-            cursor = std::max (int (line.find_last_not_of (' ') + 1) - 1, 0);
+            cursor = std::max (lengthWithoutBlanks (line) - 1, 0);
             return;
         case kHome:
             cursor = 0;

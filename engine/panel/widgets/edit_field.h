@@ -30,7 +30,7 @@ public:
     void setInt (std::int32_t number);
     void setReal (double number);
 
-    // An edited text has blanks up to the field's width.
+    // Trimmed, unless the field is being edited.
     const CoreString& textValue() const { return text; }
     std::int32_t intValue() const { return text.toInt(); }
     double realValue() const { return text.toDouble(); }
@@ -49,7 +49,8 @@ private:
     };
 
     bool holds (int pressColumn, int pressRow) const;
-    void startEditing (int pressColumn);
+    void press (int pressColumn);
+    void startEditing();
     void endEditing();
     void applyKeys (std::string_view keys);
     void draw (PanelScreen& screen) const;

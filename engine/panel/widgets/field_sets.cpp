@@ -22,10 +22,7 @@ void ValueFieldSet::create (int count)
         handle.setbb (BoolId::parameterSelectSecondSlot, isActive(), element (slot));
 
     if (isActive())
-    {
         control_slot::move (handle, control_slot::chooser, 0);
-        fields.front().startDrag (host.pointerState());
-    }
 }
 
 void ValueFieldSet::endSetUp()
@@ -92,27 +89,25 @@ void EditFieldSet::press (int column, int row, bool pointerHeld)
 
     for (auto& field : fields)
         if (field.holds (column, row))
-            field.startEditing (column);
+            field.press (column);
         else
             field.endEditing();
 
     updateFocus();
 }
 
-void EditFieldSet::takeKeys()
+void EditFieldSet::type (std::string_view keys)
 {
-    std::string keys;
-    if (hasKeyboard)
-        while (const auto event = events.take (KeyEvent::kKind))
-            keys += event->as<KeyEvent>().character;
-
     for (auto& field : fields)
-    {
         field.applyKeys (keys);
-        field.draw (screen);
-    }
 
     updateFocus();
+}
+
+void EditFieldSet::draw() const
+{
+    for (const auto& field : fields)
+        field.draw (screen);
 }
 
 void EditFieldSet::updateFocus()

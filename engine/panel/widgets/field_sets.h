@@ -1,7 +1,6 @@
 // The value fields and the edit fields of the page that is shown.
 #pragma once
 
-#include "engine/panel/event_queue.h"
 #include "engine/panel/widgets/edit_field.h"
 #include "engine/panel/widgets/value_field.h"
 
@@ -42,15 +41,12 @@ private:
     int current = -1;
 };
 
-// The field that is pressed gets the keyboard. A page with fields calls `press` and then `takeKeys` in every
-// cycle. Keys that come while no field is being edited wait in the queue.
+// The field that is pressed gets the keyboard, until its entry ends or the pointer presses elsewhere. Keys
+// that come while no field has it are lost.
 class EditFieldSet
 {
 public:
-    EditFieldSet (PanelScreen& panelScreen, PanelEventQueue& eventQueue, PanelHost& panelHost)
-        : screen (panelScreen), events (eventQueue), host (panelHost)
-    {
-    }
+    EditFieldSet (PanelScreen& panelScreen, PanelHost& panelHost) : screen (panelScreen), host (panelHost) {}
 
     // Replaces the fields, and lets go of the keyboard.
     void create (int count);
@@ -59,15 +55,13 @@ public:
     EditField& operator[] (int index) { return fields.at (std::size_t (index)); }
 
     void press (int column, int row, bool pointerHeld);
-
-    // Also draws the fields.
-    void takeKeys();
+    void type (std::string_view keys);
+    void draw() const;
 
 private:
     void updateFocus();
 
     PanelScreen& screen;
-    PanelEventQueue& events;
     PanelHost& host;
     std::vector<EditField> fields;
     bool hasKeyboard = false;

@@ -7,13 +7,10 @@
 
 namespace vorlan
 {
-bool PageButtonList::markShown (PageNumber page)
+bool PageButtonList::showPage (PageNumber page)
 {
-    if (std::ranges::find (buttons, page, &PageButton::page) == buttons.end())
-        return false;
-
     shownPage = page;
-    return true;
+    return std::ranges::find (buttons, page, &PageButton::page) != buttons.end();
 }
 
 void PageButtonList::scroll (bool forward)

@@ -16,13 +16,13 @@ public:
     struct Label
     {
         std::string_view text;
-        bool enabled = true; // all are, but the button of the group's page that was last shown
+        bool enabled = true; // all are, but the shown page's own
     };
 
     void add (PageButton button) { buttons.push_back (button); }
 
-    // False, and nothing changes, when the page is not one of this group.
-    bool markShown (PageNumber page);
+    // True when the page is one of this group.
+    bool showPage (PageNumber page);
 
     void scroll (bool forward);
 

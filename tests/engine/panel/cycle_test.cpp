@@ -283,6 +283,18 @@ TEST_F (PanelCycle, aPressOnAButtonLeadsToItsPage)
     EXPECT_EQ (host.opcodes(), "6");
 }
 
+TEST_F (PanelCycle, aPageWithoutAButtonIsLeftByAnyOfThem)
+{
+    boot();
+    send (ProgramRequestEvent { 3 });
+    settle();
+    ASSERT_EQ (page(), 1);
+    EXPECT_EQ (screen()[kButtonRow], "  PROG      KERN      MAST      MIDI      DISK");
+
+    press (0, kButtonRow);
+    EXPECT_EQ (page(), 0);
+}
+
 TEST_F (PanelCycle, ofSeveralPressesOnlyTheFirstCounts)
 {
     boot();
@@ -476,6 +488,25 @@ TEST_F (PanelCycle, leavingAPageHidesTheMenus)
     press (10, kButtonRow);
     for (int index = 0; index < CoreDsif::kMenuCount; ++index)
         EXPECT_EQ (host.menu (index).record.shown + host.menu (index).record.itemCount, 0) << index;
+}
+
+TEST_F (PanelCycle, keysGoToTheFieldThatWasBeingEditedWhenTheyWereTyped)
+{
+    core.setbs (TextId::programName, "Plain");
+    boot();
+    send (KeyEvent { '9' });
+    cycle();
+
+    send (PressEvent { 10, 2 }); // the program's number, behind its name in the large font
+    send (KeyEvent { '2' });
+    cycle();
+    send (KeyEvent { '5' });
+    send (PressEvent { 30, 7 });
+    send (KeyEvent { '9' });
+    settle();
+
+    ASSERT_EQ (core.batches().size(), 1u);
+    EXPECT_TRUE (holds (core.batches()[0], "NEWPROGRAM=25"));
 }
 
 TEST_F (PanelCycle, aLoadInMidEntryLetsTheKeyboardGo)

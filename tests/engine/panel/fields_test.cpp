@@ -26,10 +26,9 @@ struct Widgets : testing::Test
     FakeCore core;
     FakeHost host;
     CoreHandle handle { core };
-    PanelEventQueue events;
     PanelScreen screen { 58, 14, 0 };
     ValueFieldSet values { screen, handle, host };
-    EditFieldSet edits { screen, events, host };
+    EditFieldSet edits { screen, host };
 };
 
 // Field i stands in row i + 1, from column 0.
@@ -45,7 +44,6 @@ struct ValueFields : Widgets
     void finishSetUp()
     {
         values.endSetUp();
-        values.endDrag();
         values.update();
     }
 
@@ -81,9 +79,8 @@ struct EditFields : Widgets
 
     void type (std::string_view keys)
     {
-        for (const auto key : keys)
-            events.push (PanelEvent::of (KeyEvent { key }));
-        edits.takeKeys();
+        edits.type (keys);
+        edits.draw();
     }
 };
 
@@ -293,13 +290,13 @@ TEST_F (EditFields, keysEditTheLine)
         { integer, "7", "0\r", "0 " },
         { real, "", "1,5\r", "1.5" },
         { real, "", "N2x\r", "-2" },
-        { text, "abc", "X_\r", "X-c   " },
-        { text, "abc", "'-XY\r", "aXYbc " },
+        { text, "abc", "X_\r", "X-c" },
+        { text, "abc", "'-XY\r", "aXYbc" },
         { text, "abcdef", "-X-Y\r", "Ybcdef" }, // a full line takes no insertion
-        { text, "abc", "#.$%.\r", "b     " },
-        { text, "abc", "''\bZ\r", "aZ    " },
+        { text, "abc", "#.$%.\r", "b" },
+        { text, "abc", "''\bZ\r", "aZ" },
         { text, "", "1234567", "123456" }, // the line's end is the entry's
-        { text, "abc", "X<\"\0Y\rZ"sv, "XYc   " },
+        { text, "abc", "X<\"\0Y\rZ"sv, "XYc" },
     };
 
     for (const auto& c : cases)
@@ -314,15 +311,41 @@ TEST_F (EditFields, keysEditTheLine)
     }
 }
 
-TEST_F (EditFields, theSameNumberOrNoEntryIsNoCommit)
+TEST_F (EditFields, theSameEntryOrNoneIsNoCommit)
 {
-    for (const auto keys : { "012\r", "\r", "'%\r" })
+    using enum EditField::Kind;
+    for (const auto& [kind, keys] :
+         { std::pair { integer, "012\r" }, { integer, "\r" }, { integer, "'%\r" }, { text, "12\r" } })
     {
-        auto& field = place (EditField::Kind::integer, "12", true);
+        auto& field = place (kind, "12", true);
         edits.press (5, 1, true);
         type (keys);
         EXPECT_FALSE (field.takeCommit()) << keys;
         EXPECT_EQ (field.intValue(), 12);
+    }
+}
+
+TEST_F (EditFields, aPressInMidEntryOnlyMovesTheCursor)
+{
+    struct Case
+    {
+        bool clearOnEdit;
+        std::string_view typed;
+        int column;
+        std::string_view after;
+    };
+    for (const auto& c : { Case { false, "XY", 3, "XZc" },
+                           { true, "XY", 3, "XZ" },
+                           { true, "XY", 6, "XYZ" },
+                           { true, "XY\r", 3, "XZ" }, // not yet taken by the page
+                           { true, "", 6, "Z" } })    // a double click
+    {
+        auto& field = place (EditField::Kind::text, "abc", c.clearOnEdit);
+        edits.press (2, 1, true);
+        type (c.typed);
+        edits.press (c.column, 1, true);
+        type ("Z\r");
+        EXPECT_EQ (field.textValue().view(), c.after);
     }
 }
 
@@ -338,7 +361,7 @@ TEST_F (EditFields, holdTheKeyboardFromAPressToTheEndOfTheEntry)
     edits.press (4, 1, true);
     field.setText ("from the page");
     edits.press (0, 0, true);
-    edits.takeKeys();
+    type ("X");
     EXPECT_TRUE (host.wantsKeyboard);
     EXPECT_FALSE (field.takeCommit());
     EXPECT_EQ (line (1), "  a.X...");

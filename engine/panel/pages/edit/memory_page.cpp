@@ -63,37 +63,33 @@ void placeCategory (PageContext& context, int level)
     field.setText (context.handle.getbs (TextId::programText, element (level)).toUpper());
 }
 
-// The blanks that fill an edited field are no part of its text.
-CoreString entryOf (PageContext& context, int index)
-{
-    return context.editFields[index].textValue().trimmed();
-}
-
-// Each goes to the loaded program, and to what the library knows of it.
+// Each goes to the loaded program, and to what the library knows of it. Its menu shows names and categories.
 void writeTexts (PageContext& context)
 {
     const auto current = context.input.currentProgram;
     auto& handle = context.handle;
 
-    if (context.editFields[nameField].takeCommit())
+    if (auto& field = context.editFields[nameField]; field.takeCommit())
     {
-        handle.setbs (TextId::programName, entryOf (context, nameField));
-        handle.setbs (TextId::locationName, entryOf (context, nameField), element (current));
+        handle.setbs (TextId::programName, field.textValue());
+        handle.setbs (TextId::locationName, field.textValue(), element (current));
+        context.shared.menusPending = true;
     }
 
     for (int level = 0; level < kCategoryLevels; ++level)
         if (auto& field = context.editFields[firstCategoryField + level]; field.takeCommit())
         {
-            const auto category = field.textValue().trimmed().toUpper();
+            const auto category = field.textValue().toUpper();
             field.setText (category);
             handle.setbs (TextId::programText, category, element (level));
             handle.setbs (TextId::newLocationCategory, category, element (current, level));
+            context.shared.menusPending = true;
         }
 
-    if (context.editFields[descriptionField].takeCommit())
+    if (auto& field = context.editFields[descriptionField]; field.takeCommit())
     {
-        handle.setbs (TextId::programDescription, entryOf (context, descriptionField));
-        handle.setbs (TextId::locationDescription, entryOf (context, descriptionField), element (current));
+        handle.setbs (TextId::programDescription, field.textValue());
+        handle.setbs (TextId::locationDescription, field.textValue(), element (current));
     }
 }
 
@@ -175,7 +171,7 @@ void handleNewVersion (PageContext& context)
 
     if (context.hotSpot (kSpotColumn, kVersionRow, " SAVEAS "))
         postLibraryChange (context, { { { "SAVING", status_text::saving },
-                                        { "VERSIONINGNAME", entryOf (context, versionField) } },
+                                        { "VERSIONINGNAME", context.editFields[versionField].textValue() } },
                                       "VERSIONING" });
 }
 } // namespace

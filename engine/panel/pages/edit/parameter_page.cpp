@@ -149,9 +149,8 @@ void ParameterPage::handleTexts (PageContext& context) const
     for (int index = 0; const auto& entry : kTexts)
         if (auto& field = context.editFields[index++]; field.takeCommit())
         {
-            const auto text = field.textValue().trimmed();
-            context.handle.setbs (entry.id, text, element (slot));
-            if (text.isEmpty())
+            context.handle.setbs (entry.id, field.textValue(), element (slot));
+            if (field.textValue().isEmpty())
                 field.setText (entry.shownWhenEmpty);
         }
 }

@@ -82,13 +82,12 @@ void drawGain (PageContext& context, std::string_view label, DoubleId gain, int 
     context.screen.writeAt (head + gainText (context.handle, gain), column, firstPrmRow (context) - 1);
 }
 
-// The pointer moves the host parameter that the selected PRM is assigned to.
-void dragSelectedPrm (PageContext& context)
+// The pointer moves the host parameter that the selected line's PRM is assigned to.
+void dragSelectedPrm (PageContext& context, int& selectedLine)
 {
-    auto& selected = context.shared.selectedControl;
-    const auto parameter = prmSlot (context.handle, selected);
+    const auto parameter = prmSlot (context.handle, selectedLine);
     if (parameter < 0)
-        selected = -1;
+        selectedLine = -1;
     if (parameter < 0 || ! context.input.pointerHeld)
         return;
 
@@ -98,7 +97,8 @@ void dragSelectedPrm (PageContext& context)
 }
 
 // In columns of four lines. Presses count to the left of `endColumn`.
-void handlePrmLines (PageContext& context, const PrmLineForm& lineForm, int lineCount, int endColumn)
+void handlePrmLines (PageContext& context, int& selectedLine, const PrmLineForm& lineForm, int lineCount,
+                     int endColumn)
 {
     const auto& input = context.input;
     const auto top = firstPrmRow (context);
@@ -107,13 +107,13 @@ void handlePrmLines (PageContext& context, const PrmLineForm& lineForm, int line
     if (const auto line = input.pressRow - top; isInside && line >= 0 && line < kPrmRows)
     {
         const auto isRight = lineCount > kPrmRows && input.pressColumn >= prm_line::columns;
-        context.shared.selectedControl = line + (isRight ? kPrmRows : 0);
+        selectedLine = line + (isRight ? kPrmRows : 0);
     }
 
-    dragSelectedPrm (context);
+    dragSelectedPrm (context, selectedLine);
     context.evaluatePrms();
 
-    const auto held = input.pointerHeld && isInside ? context.shared.selectedControl : -1;
+    const auto held = input.pointerHeld && isInside ? selectedLine : -1;
     for (int line = 0; line < lineCount; ++line)
         drawPrmLine (context, line / kPrmRows * prm_line::columns, top + line % kPrmRows, line, lineForm,
                      line == held);
@@ -173,7 +173,7 @@ void ProgramPage::setUp (PageContext& context)
         context.reports.notifyHost (EngineOpcode::bootedProgram);
     }
     context.shared.slotsPublished = true;
-    context.shared.selectedControl = -1;
+    context.shared.selectedControl = selectedLine = -1;
 }
 
 void ProgramPage::buildLibraryMenu (PageContext& context) const
@@ -218,6 +218,13 @@ void ProgramPage::publishMenus (PageContext& context) const
 
 void ProgramPage::handle (PageContext& context)
 {
+    // An add-on list or a restore may change the library while this page stays.
+    if (context.shared.menusPending)
+    {
+        buildLibraryMenu (context);
+        publishMenus (context);
+    }
+
     if (progPanelView)
         handlePanelView (context);
     else
@@ -241,7 +248,7 @@ void ProgramPage::handlePanelView (PageContext& context)
     handleBypassSpot (context, form.bypassRow);
     drawGain (context, "GAIN IN:", DoubleId::gainIn, 0);
     drawGain (context, "GAIN OUT:", DoubleId::gainOut, prm_line::columns);
-    handlePrmLines (context, prm_line::halfPage, 2 * kPrmRows, std::numeric_limits<int>::max());
+    handlePrmLines (context, selectedLine, prm_line::halfPage, 2 * kPrmRows, std::numeric_limits<int>::max());
 
     if (form.isFull)
     {
@@ -275,7 +282,7 @@ void ProgramPage::handleListView (PageContext& context)
     drawDescriptionAndRates (context, "", "");
     drawGain (context, "GAINS:", DoubleId::gainIn, 0);
     drawGain (context, "", DoubleId::gainOut, 25);
-    handlePrmLines (context, prm_line::besideList, kPrmRows, 32);
+    handlePrmLines (context, selectedLine, prm_line::besideList, kPrmRows, 32);
 
     if (const auto pressed = scroller.handle (context))
         loadUnlessCurrent (context, *pressed);

@@ -35,6 +35,7 @@ private:
 
     const Form form;
     bool progPanelView = true;
+    int selectedLine = -1; // the PRM line that was pressed; -1 for none
     ProgramScroller scroller;
 };
 } // namespace vorlan

@@ -4,6 +4,7 @@
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/panel/pages/common/engine_lists.h"
 #include "engine/panel/pages/common/page_texts.h"
+#include "engine/panel/pages/programs/program_walk.h"
 #include "engine/panel/texts/display_texts.h"
 #include "engine/panel/texts/option_lists.h"
 #include "engine/runtime/text/text_editing.h"
@@ -54,6 +55,13 @@ void drawMovingFigures (PageContext& context)
                                    intToText (handle.getbi (IntId::subBlockLength)),
                                    handle.getbb (BoolId::zeroLatency) ? " (0)" : "" });
     context.screen.writeAt (fitted (buffers, 40), kValueColumn, kBuffersRow);
+}
+
+bool hasPrograms (PageContext& context, int bank)
+{
+    const auto first = bank * SharedPageState::kProgramsPerBank;
+    const auto program = programFrom (context.handle, IntId::nextLocation, first);
+    return program >= first && program < first + SharedPageState::kProgramsPerBank;
 }
 
 void postBankBatch (PageContext& context, std::string_view step, std::vector<BatchAction> actions)
@@ -130,10 +138,11 @@ void DiskPage::keepFieldsConsistent (PageContext& context, const Choice& choice)
 void DiskPage::handleBankSpots (PageContext& context, const Choice& choice) const
 {
     const auto isBootBank = choice.bank == kBootBankOption;
+    const auto bankNumber = isBootBank ? 0 : choice.bank + 1;
     const auto hasFile = ! fileNames.empty();
 
     // With its sign, since the text "0" stands for none.
-    const BatchAction bank { "BANK", isBootBank ? "+0" : intToText (choice.bank + 1) };
+    const BatchAction bank { "BANK", isBootBank ? "+0" : intToText (bankNumber) };
     const BatchAction library { "LIBRARY", hasFile ? fileNames[std::size_t (choice.library)] : "" };
     const BatchAction cleared { "BANKCLEARED", status_text::bankCleared };
     const BatchAction loaded { batch_key::loaded, status_text::loaded };
@@ -144,8 +153,10 @@ void DiskPage::handleBankSpots (PageContext& context, const Choice& choice) cons
     if (context.hotSpot (50, 2, "  CLEAR ") && ! isBootBank)
         postBankBatch (context, "CLEARBANK", { bank, cleared, loaded });
 
-    // As the only file, the boot list stays beside any bank, which must not take its place.
-    if (context.hotSpot (50, 3, "  SAVE  ") && hasFile && (isBootBank || ! choice.isBootList))
+    // As the only file, the boot list stays beside any bank, which must not take its place. And an empty bank
+    // would only empty the file.
+    if (context.hotSpot (50, 3, "  SAVE  ") && hasFile && (isBootBank || ! choice.isBootList)
+        && hasPrograms (context, bankNumber))
         postBankBatch (context, "SAVEBANK",
                        { library,
                          bank,

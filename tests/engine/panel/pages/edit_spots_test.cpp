@@ -199,6 +199,7 @@ TEST_F (MemoryEditing, writesTextsToTheProgramAndItsLocation)
     EXPECT_EQ (text (TextId::locationDescription, element (1)), "Small");
     EXPECT_EQ (row (6), "CAT:    AMP / AB  /");
     EXPECT_EQ (row (12), "  1 ROOM    Small");
+    EXPECT_TRUE (holds (libraryMenu(), "2 AB\n4 3 1 - Room\n")) << libraryMenu();
 }
 
 TEST_F (MemoryEditing, movesTheLoadedProgram)
@@ -272,6 +273,7 @@ TEST_F (MemoryEditing, savesANewVersionOnlyAfterARename)
     EXPECT_EQ (row (9), "NEW:    Studio_01                                  SAVEAS");
 
     enter (8, 9, "Booth");
+    panel->press (8, 9);
     pressOn ("SAVEAS");
     EXPECT_EQ (panel->page(), int (PageNumber::program));
     EXPECT_EQ (current(), 5);
@@ -328,6 +330,16 @@ TEST_F (ParameterEditing, moveAndSwitchThePrmThatWasPressed)
     pressOn ("EDIT");
     EXPECT_EQ (row (0).substr (0, 18), "  EditMode: PARM 3");
     EXPECT_EQ (row (2).substr (0, 15), "Label:    Drive");
+}
+
+TEST_F (ParameterEditing, selectNoOtherPrmThanTheOneThatWasPressedOnTheProgramPage)
+{
+    panel->press (4, 2);
+    pressOn ("INVIS");
+    pressOn ("EXIT");
+    panel->press (5, 9); // the first line, which has the second PRM
+    open ("PRMS");
+    EXPECT_FALSE (holds (row (4), "EDIT")) << "nothing is selected";
 }
 
 TEST_F (ParameterEditing, doTheSameForADragThatGoesFarEnough)

@@ -46,7 +46,7 @@ Crunch                                        |  1   REV
                                               |
                                               v
   1 AMP/STUDIO    A modulator of each kind
-. PROG      KERN      MAST      MIDI      DISK
+  PROG      KERN      MAST      MIDI      DISK
 )");
 
     pressOn ("REV");
@@ -183,7 +183,7 @@ Crunch                                        |  1   REV
                                               |
                                               v
   1 AMP/STUDIO    A modulator of each kind
-. PROG      MAST
+  PROG      MAST
 )");
 
     pressOn ("REV");

@@ -289,6 +289,24 @@ TEST_F (ProgramPage, publishesTheLibraryAndTheAddOnsAsMenus)
     EXPECT_EQ (panel->menu (0).back(), "10 0 3 - Hall");
 }
 
+TEST_F (ProgramPage, theLibrarysMenuFollowsAnAddOnListAndARestore)
+{
+    const auto offers = [&] (std::string_view program)
+    { return std::ranges::any_of (panel->menu (0), [=] (auto& line) { return line.ends_with (program); }); };
+
+    boot();
+    EXPECT_TRUE (panel->choose (1, "List B"));
+    EXPECT_TRUE (offers ("1 - Plate"));
+
+    panel->choose (0, "3 - Hall");
+    EXPECT_FALSE (panel->choose (1, "List A")) << "it leaves the loaded program alone";
+    EXPECT_TRUE (offers ("1 - Studio"));
+
+    engine->panel().restoreState ([&] { core().setbs (TextId::locationName, "Room", element (1)); });
+    panel->settle();
+    EXPECT_TRUE (offers ("1 - Room"));
+}
+
 TEST_F (ProgramPage, aTranslatedCategoryKeepsItsKeyInTheMenu)
 {
     folder.write ("Words/Words.xml", "<DICTIONARY><CATEGORY><REV>Reverbs</REV></CATEGORY></DICTIONARY>");

@@ -164,6 +164,18 @@ COLOUR:      Vorlan Classic
     EXPECT_TRUE (core().getbb (BoolId::fullPageSet));
 }
 
+TEST_F (MasterPage, theButtonThatLedToItMovesNoFieldWhileItIsHeld)
+{
+    boot();
+    panel->setPointer (0, 0, true);
+    panel->send (PanelEvent::of (PressEvent { 20, 13 }));
+    panel->cycle (2);
+    panel->setPointer (0, 100, true);
+    panel->cycle (3);
+    EXPECT_EQ (panel->page(), 2);
+    EXPECT_EQ (row (3).substr (13, 6), "1 Guru");
+}
+
 using MidiPage = SettingsPage;
 
 TEST_F (MidiPage, aTypedControllerIsAssignedAndSaved)
@@ -279,12 +291,25 @@ TEST_F (DiskPage, loadsSavesAndClearsABankAndTheMenuFollows)
     EXPECT_FALSE (isUsed (100));
 }
 
+TEST_F (DiskPage, anEmptyBankLeavesTheListAlone)
+{
+    const auto before = folder.read ("Lists/B.xml");
+    open ("DISK");
+    pressOn ("SAVE");
+    EXPECT_EQ (takeReports(), "");
+    EXPECT_EQ (folder.read ("Lists/B.xml"), before);
+}
+
 TEST_F (DiskPage, theBootListIsOverwrittenOnlyByBank0WhichIsNeverLoadedOrCleared)
 {
-    std::filesystem::remove (folder.path ("Lists/B.xml"));
     const auto before = folder.read ("Lists/A.xml");
     open ("DISK");
+    pressOn ("LOAD");
+    std::filesystem::remove (folder.path ("Lists/B.xml"));
+    pressButton ("PROG");
+    pressButton ("DISK");
     ASSERT_EQ (choice(), "A.xml 100..199");
+    takeReports();
     pressOn ("SAVE");
 
     dragToTop (17, 4);
