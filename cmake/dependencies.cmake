@@ -42,7 +42,7 @@ target_compile_definitions(juce_modules
         JUCE_USE_FLAC=0
         JUCE_USE_OGGVORBIS=0
         JUCE_USE_DIRECTWRITE=0       # JUCE has it for MSVC only
-        JUCE_USE_XSHM=0              # createSnapshotOfNativeWindow() fails with it
+        JUCE_USE_XSHM=1              # else some clicks wait, unseen, until the mouse moves again
         JUCE_PLUGINHOST_VST3=1       # for the host
         JUCE_MODAL_LOOPS_PERMITTED=1 # the host and the tests run the message loop for a while
     INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)

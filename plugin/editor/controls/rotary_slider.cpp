@@ -12,7 +12,7 @@ namespace
 {
 constexpr float wheelStep = 0.05f; // the framework makes 0.75 % of the range of it
 
-// As shares of the knob's width and height: wide enough for the parameter's longest text.
+// As shares of the knob's width and height: wide enough to type six characters.
 std::optional<juce::Point<float>> valueBoxSize (ParameterIndex parameter)
 {
     struct Row
@@ -22,11 +22,11 @@ std::optional<juce::Point<float>> valueBoxSize (ParameterIndex parameter)
     };
 
     static constexpr std::array mainGains { ParameterIndex::gainIn, ParameterIndex::gainOut };
-    static constexpr Row rows[] { { mainGains, { 0.26f, 0.25f } },
-                                  { family::gain, { 0.55f, 0.28f } },
-                                  { family::spread, { 0.7f, 0.28f } },
-                                  { family::width, { 0.59f, 0.28f } },
-                                  { family::correlationTarget, { 0.72f, 0.28f } } };
+    static constexpr Row rows[] { { mainGains, { 0.42f, 0.25f } },
+                                  { family::gain, { 0.94f, 0.28f } },
+                                  { family::spread, { 0.85f, 0.28f } },
+                                  { family::width, { 0.94f, 0.28f } },
+                                  { family::correlationTarget, { 0.85f, 0.28f } } };
 
     for (const auto& row : rows)
         if (std::ranges::find (row.parameters, parameter) != row.parameters.end())
@@ -74,10 +74,24 @@ void RotarySliderWithLabels::closeValueBox()
 
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
 {
+    constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
+
     // A slider that holds NaN finds its value changed every time it looks, and notifies itself for ever.
-    const auto typed = label->getText().replaceCharacter (',', '.').getDoubleValue();
+    const auto typed =
+        label->getText().replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue();
     setValueAsGesture (std::isfinite (typed) ? std::clamp (typed, getMinimum(), getMaximum()) : 0.0);
     closeValueBox();
+}
+
+void RotarySliderWithLabels::editorHidden (juce::Label* label, juce::TextEditor&)
+{
+    // The label is still at work, so the box closes with the next message.
+    juce::MessageManager::callAsync (
+        [this, box = SafePointer (label)]
+        {
+            if (box != nullptr)
+                closeValueBox();
+        });
 }
 
 void RotarySliderWithLabels::paint (juce::Graphics& g)

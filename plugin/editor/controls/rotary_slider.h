@@ -47,6 +47,9 @@ public:
     // Destroys the label.
     void labelTextChanged (juce::Label*) override;
 
+    // Runs however an edit ends.
+    void editorHidden (juce::Label*, juce::TextEditor&) override;
+
     const ParameterIndex parameter;
 
 private:

@@ -88,6 +88,7 @@ void OrvanVisualizer::setUpButtons (int band)
         look.button.setImages (true, false, true, icon, 1.0f, look.normal, icon, 1.0f,
                                look.down.withAlpha (look.hoverAlpha), icon, 1.0f, look.down);
         look.button.setClickingTogglesState (true);
+        look.button.addMouseListener (&buttonExits, false);
         addChildComponent (look.button);
         buttonAttachments.push_back (std::make_unique<juce::AudioProcessorValueTreeState::ButtonAttachment> (
             processor.parameters, parameterId (look.parameter), look.button));
@@ -253,6 +254,11 @@ void OrvanVisualizer::mouseExit (const juce::MouseEvent& event)
 {
     if (! getLocalBounds().contains (event.getPosition()))
         mouseMove (event);
+}
+
+void OrvanVisualizer::ButtonExits::mouseExit (const juce::MouseEvent& event)
+{
+    display.mouseExit (event.getEventRelativeTo (&display));
 }
 
 void OrvanVisualizer::mouseDown (const juce::MouseEvent& event)

@@ -62,6 +62,15 @@ private:
         juce::AudioProcessorValueTreeState::SliderAttachment attachment;
     };
 
+    // To the framework, the mouse that leaves the window from a button leaves only the button.
+    struct ButtonExits : juce::MouseListener
+    {
+        explicit ButtonExits (OrvanVisualizer& owner) : display (owner) {}
+        void mouseExit (const juce::MouseEvent&) override;
+
+        OrvanVisualizer& display;
+    };
+
     void setUpButtons (int band);
     void followParameters();
     void layOutButtons();
@@ -90,6 +99,7 @@ private:
     const juce::Image plusIcon;
 
     std::array<float, kMaximumBands> bandReduction {}; // dB, 0 or below
+    ButtonExits buttonExits { *this };
     int hoverY = kNone;
     int draggedCrossover = kNone;
     bool overCrossover = false;

@@ -103,10 +103,8 @@ juce::Label* LookAndFeel::createSliderTextBox (juce::Slider& slider)
     }
 
     const auto& style = sliderPainter.valueStyleOf (slider);
-    // A small knob's picture lies left of the middle of its component, and so must its number.
-    const bool isBig = kindOf (slider) == SliderKind::bigKnob;
-    box->setJustificationType (isBig ? Justification::centred : Justification::left);
-    box->setBorderSize ({ 0, isBig ? 0 : 2, 0, 0 });
+    box->setJustificationType (Justification::centred);
+    box->setBorderSize ({});
     box->setColour (Label::textColourId, style.colour);
     box->setColour (Label::textWhenEditingColourId, style.colour.withAlpha (1.0f));
     box->setFont (style.font);
@@ -119,7 +117,10 @@ juce::Slider::SliderLayout LookAndFeel::getSliderLayout (juce::Slider& slider)
 {
     auto layout = LookAndFeel_V2::getSliderLayout (slider);
     auto& box = layout.textBoxBounds;
-    box.setPosition ((slider.getWidth() - box.getWidth()) / 2,
+
+    // A small knob's picture lies left of the middle of its component, and so must its number.
+    const bool isBig = kindOf (slider) == SliderKind::bigKnob;
+    box.setPosition (isBig ? (slider.getWidth() - box.getWidth()) / 2 : 0,
                      int ((slider.getHeight() - 1.5 * box.getHeight()) * 0.5));
     return layout;
 }

@@ -196,7 +196,7 @@ void RightSideControls::handlePresetMenuResult (int id)
     else if (id == PresetMenu::saveAs)
         showSaveDialog();
     else if (id == PresetMenu::showUserFolder)
-        presetManager.userPresetFolder.revealToUser();
+        presetManager.userPresetFolder.startAsProcess(); // on Windows, revealToUser() opens its parent
     else if (const auto chosen = presetMenu.presetsById.find (id); chosen != presetMenu.presetsById.end())
         presetManager.loadPreset (chosen->second);
 }

@@ -124,12 +124,13 @@ private:
     std::string_view rest;
 };
 
-// The parser recurses once per open tag, expands entities without end, and accepts a text that is cut
-// within its first tag.
+// The parser recurses once per open tag, expands entities without end, accepts a text that is cut within
+// its first tag, and never gets past text that follows a processing instruction inside an element.
 bool isSafeToParse (const juce::String& xml)
 {
     return std::ranges::count (xml.toStdString(), '<') <= kMaximumTags
-           && ! xml.containsIgnoreCase ("<!ENTITY") && xml.trimEnd().endsWithChar ('>');
+           && ! xml.containsIgnoreCase ("<!ENTITY") && xml.lastIndexOf ("<?") <= 0
+           && xml.trimEnd().endsWithChar ('>');
 }
 
 // An attribute named "base64:..." states a size, which the conversion to a tree would allocate unseen.

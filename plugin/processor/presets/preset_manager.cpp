@@ -95,7 +95,7 @@ bool PresetManager::loadPreset (const juce::String& name)
 bool PresetManager::deletePreset (const juce::String& name)
 {
     const auto file = presetFile (userPresetFolder, name);
-    if (! file.existsAsFile() || ! file.deleteFile())
+    if (! file.existsAsFile() || ! (file.moveToTrash() || file.deleteFile()))
         return false;
 
     currentPreset = juce::String();

@@ -34,7 +34,8 @@ public:
     // or broken.
     bool loadPreset (const juce::String& name);
 
-    // Only the user's presets can be deleted. Afterwards no preset is current.
+    // Only the user's presets can be deleted; they go to the trash if there is one. Afterwards no preset is
+    // current.
     bool deletePreset (const juce::String& name);
 
     bool hasUserPreset (const juce::String& name) const;

@@ -269,16 +269,21 @@ TEST_F (Controls, aDisabledKnobIgnoresTheMouse)
 TEST_F (Controls, aDoubleClickOpensAValueBoxThatFitsTheKnob)
 {
     enableEverything();
-    for (const auto& [knob, bounds] : { std::pair (&editor->leftSide.inputGainKnob, "66 51 46 40"),
-                                        { &editor->leftTouch[1].gainKnob, "14 18 34 17" },
-                                        { &editor->leftTouch[2].spreadKnob, "10 18 48 17" },
-                                        { &editor->rightTouch[1].widthKnob, "13 18 36 17" },
-                                        { &editor->rightTouch[3].limiterKnob, "10 18 49 17" } })
+    for (const auto& [knob, bounds] : { std::pair (&editor->leftSide.inputGainKnob, "52 51 75 40"),
+                                        { &editor->leftTouch[1].gainKnob, "0 18 58 17" },
+                                        { &editor->leftTouch[2].spreadKnob, "0 18 58 17" },
+                                        { &editor->rightTouch[1].widthKnob, "0 18 58 17" },
+                                        { &editor->rightTouch[3].limiterKnob, "0 18 58 17" } })
     {
         screen.doubleClick (*knob);
         ASSERT_NE (valueBoxOf (*knob), nullptr) << knob->getName();
         EXPECT_EQ (valueBoxOf (*knob)->getBounds().toString(), bounds);
-        EXPECT_TRUE (valueBoxOf (*knob)->isBeingEdited());
+        ASSERT_TRUE (valueBoxOf (*knob)->isBeingEdited());
+
+        screen.type ("+10.25");
+        const auto& text = *valueBoxOf (*knob)->getCurrentTextEditor();
+        EXPECT_TRUE (text.getLocalBounds().getHorizontalRange().contains (
+            text.getTextBounds ({ 0, 6 }).getBounds().getHorizontalRange()));
     }
 
     screen.doubleClick (editor->rightTouch[0].depthSlider);
@@ -291,6 +296,7 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
     for (const auto& [text, expected] : { std::pair ("-3.24", -3.2f),
                                           { "7 dB", 7.0f },
                                           { "1,5", 1.5f },
+                                          { "\u22122.5", -2.5f },
                                           { "1e300", 12.0f },
                                           { "loud", 0.0f },
                                           { "nan", 0.0f },
@@ -299,11 +305,26 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
     {
         set ("Gain_In", 5);
         HostEars host (processor);
-        typeInto (knob, text);
+        typeInto (knob, juce::String::fromUTF8 (text));
 
         EXPECT_NEAR (get ("Gain_In"), expected, 1e-4f) << text;
         EXPECT_TRUE (host.heard.endsWith ("<v>")) << host.heard;
         EXPECT_EQ (valueBoxOf (knob), nullptr) << text;
+    }
+}
+
+TEST_F (Controls, anEditThatChangesNothingClosesTheBoxAsWell)
+{
+    auto& knob = editor->leftSide.inputGainKnob;
+    for (const int key : { KeyPress::escapeKey, KeyPress::returnKey })
+    {
+        set ("Gain_In", 5);
+        screen.doubleClick (knob);
+        screen.pressKey (key);
+        EXPECT_EQ (valueBoxOf (knob), nullptr);
+
+        typeInto (knob, "-7");
+        EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
     }
 }
 

@@ -113,10 +113,9 @@ TEST_F (Pictures, valueBoxesAndTooltip)
     see ("value_box_gain");
 
     screen.doubleClick (editor->leftTouch[3].spreadKnob);
-    screen.type ("20.00");
+    screen.type ("+20.00");
     see ("value_box_spread");
     screen.pressKey (KeyPress::escapeKey);
-    see ("value_box_left_open");
 
     auto& tooltip = dynamic_cast<juce::TooltipWindow&> (*editor->getChildren().getLast());
     tooltip.displayTip ({ 480, 300 }, editor->visualiser.bandButtons[0].solo.getTooltip());

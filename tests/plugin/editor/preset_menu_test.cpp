@@ -166,6 +166,7 @@ TEST_F (Presets, loadAsListedEvenIfAFileArrivesWhileTheMenuIsOpen)
 
 TEST_F (Presets, theMenuTicksAndDeletesThePresetOfAStateThatTheHostHasRestored)
 {
+    folder.becomeHome();
     juce::MemoryBlock project;
     manager.savePreset ("Restored");
     processor.getStateInformation (project);

@@ -240,6 +240,18 @@ TEST_F (Window, soloMuteAndBypassAnswerToTheMouseAndShowInAWindowOpenedAfterward
     EXPECT_EQ (enabledBands(), "xx--");
 }
 
+TEST_F (Window, aBandsButtonsHideWhenTheMouseLeavesTheDisplayFromOneOfThem)
+{
+    auto& mute = editor->visualiser.bandButtons[2].mute;
+    playAndWatch (2);
+    screen.moveTo ({ 492, 250 });
+    screen.moveTo (screen.centreOf (mute));
+    EXPECT_TRUE (mute.isVisible());
+
+    screen.moveTo ({ 40, 40 });
+    EXPECT_FALSE (mute.isVisible());
+}
+
 TEST_F (Window, aDraggedCrossoverStaysInHandWhileTheMouseStraysBeyondItsNeighbour)
 {
     const auto lowestLine = editor->visualiser.getPosition() + juce::Point (108, 361);

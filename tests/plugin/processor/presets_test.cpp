@@ -99,6 +99,7 @@ TEST_F (Presets, aFailedSaveIsToldAndLeavesTheOldName)
 
 TEST_F (Presets, theUsersWinsOverTheFactorysAndOnlyItCanBeDeleted)
 {
+    folder.becomeHome();
     writeFactory ("Both", presetWithWidth ("50"));
     writeUser ("Both", presetWithWidth ("150"));
     presets.loadPreset ("Both");
@@ -142,9 +143,12 @@ TEST_F (Presets, aBrokenOneChangesNothing)
             .toStdString();
     };
 
-    std::vector<std::string> broken { "no XML", nested (100), nested (30000),
+    std::vector<std::string> broken { "no XML",
+                                      nested (100),
+                                      nested (30000),
                                       R"(<!DOCTYPE a [<!ENTITY b "&b;&b;">]><a c="&b;"/>)",
-                                      R"(<a base64:b="-1.AAAA"/>)" };
+                                      R"(<a base64:b="-1.AAAA"/>)",
+                                      "<Parameters><?x?>t</Parameters>" };
     const auto whole = presetWithWidth ("10");
     for (std::size_t length = 0; length < whole.size(); ++length)
         broken.push_back (whole.substr (0, length));

@@ -42,6 +42,14 @@ void ProductFolder::removeFactoryPresets() const
         file.deleteFile();
 }
 
+void ProductFolder::becomeHome() const
+{
+#if ! JUCE_WINDOWS // there, scripts/wine sees to it
+    makeFolder (".Trash");
+    setenv ("HOME", path().c_str(), 1);
+#endif
+}
+
 orvanthelium::Surroundings ProductFolder::surroundings() const
 {
     return { .moduleFolder = juce::File (juce::String (path())),

@@ -21,6 +21,9 @@ public:
     ProductFolder();
     void removeFactoryPresets() const;
 
+    // For tests that delete presets, which would else fill the developer's trash.
+    void becomeHome() const;
+
     // With the shipped engine, more patience for a busy machine, and no pause after the shutdown.
     orvanthelium::Surroundings surroundings() const;
 

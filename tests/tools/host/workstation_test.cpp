@@ -11,6 +11,8 @@ constexpr int kSampleRate = 48000, kLength = 2 * kSampleRate;
 constexpr int kMostTries = 3;
 constexpr float kSilence = 1e-5f;
 constexpr const char* kLengthInTicks = "a564480000";
+constexpr const char* kNoExportWithoutModule =
+    "On this machine Ardour can't export the session without the module either";
 
 class Ardour : public testing::Test
 {
@@ -24,13 +26,14 @@ protected:
         for (const auto& file : plugins.findChildFiles (juce::File::findFilesAndDirectories, true))
             file.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (1));
 
-        run ({ "LD_LIBRARY_PATH=/usr/lib/ardour7", "/usr/lib/ardour7/ardour-vst3-scanner",
-               plugins.getChildFile ("ORVANTHELIUM.vst3").getFullPathName() });
+        const auto scan = run ({ "LD_LIBRARY_PATH=/usr/lib/ardour7", "/usr/lib/ardour7/ardour-vst3-scanner",
+                                 plugins.getChildFile ("ORVANTHELIUM.vst3").getFullPathName() });
+        ASSERT_EQ (scan.exitCode, 0) << scan.output;
     }
 
     // Ardour has two faults of its own, also without any plug-in: with its vector routines one export in six
     // aborts, and about one in fifty hangs.
-    void run (
+    Outcome run (
         const juce::StringArray& program, const std::function<void()>& beforeEachTry = [] {}) const
     {
         juce::StringArray command { "timeout",
@@ -53,7 +56,7 @@ protected:
             beforeEachTry();
             outcome = runProgram (command);
         }
-        ASSERT_EQ (outcome.exitCode, 0) << outcome.output;
+        return outcome;
     }
 
     void makeSession (const Sound& sound, const juce::StringArray& settings) const
@@ -62,7 +65,8 @@ protected:
                                     inRepository ("tests/tools/host/make_session.lua").getFullPathName(),
                                     session.getFullPathName(), "wet" };
         command.addArray (settings);
-        ASSERT_NO_FATAL_FAILURE (run (command, [this] { session.deleteRecursively(); }));
+        const auto outcome = run (command, [this] { session.deleteRecursively(); });
+        ASSERT_EQ (outcome.exitCode, 0) << outcome.output;
 
         // Its scripts can't import a file.
         writeSound (session.getChildFile ("interchange/session/audiofiles/mix.wav"), sound);
@@ -93,34 +97,58 @@ protected:
         ASSERT_TRUE (document->writeTo (snapshot));
     }
 
-    // A third fault, on a busy machine: now and then the end of an export is silent, also without any
-    // plug-in.
-    Sound exported (const juce::String& snapshot) const
+    // Nothing when Ardour fails or each try ends in silence: on a busy machine it loses the end of an export,
+    // also without any plug-in.
+    std::optional<Sound> exported (const juce::String& snapshot) const
     {
         const auto file = home.getChildFile (snapshot + ".wav");
-        for (int tries = 1;; ++tries)
+        for (int tries = 0; tries < kMostTries; ++tries)
         {
-            run ({ "ardour7-export", "-b", "float", "-o", file.getFullPathName(), session.getFullPathName(),
-                   snapshot });
+            const auto outcome = run ({ "ardour7-export", "-b", "float", "-o", file.getFullPathName(),
+                                        session.getFullPathName(), snapshot });
+            if (outcome.exitCode != 0)
+            {
+                std::cout << "Failed to export " << snapshot << ": " << outcome.output << std::endl;
+                return {};
+            }
+
             auto sound = readSound (file);
-            if (tries == kMostTries || sound.getMagnitude (sound.getNumSamples() - 8, 8) > kSilence)
+            if (sound.getMagnitude (sound.getNumSamples() - 8, 8) > kSilence)
                 return sound;
-            std::cout << "Ended in silence, and tried again: " << snapshot << std::endl;
+            std::cout << "Ended in silence: " << snapshot << std::endl;
         }
+        return {};
+    }
+
+    // Leaves no sound behind, and skips the test, when Ardour can't export the session without the module
+    // either.
+    void exportWithModule()
+    {
+        wet = exported ("wet");
+        if (! wet && ! exported ("dry"))
+            GTEST_SKIP() << kNoExportWithoutModule;
+        ASSERT_TRUE (wet) << "Ardour can export the session only without the module";
     }
 
     TemporaryFolder folder;
     const juce::File home = fileAt (folder.path()), session = home.getChildFile ("session");
+    std::optional<Sound> wet;
 };
 
 TEST_F (Ardour, exportsNeutralLinearPhaseBandsWithoutALag)
 {
     ASSERT_NO_FATAL_FAILURE (makeSession (noise (kLength), { "Bands=1", "LinearPhase=1" }));
-    const auto dry = exported ("dry");
-    ASSERT_EQ (dry.getNumSamples(), kLength);
-    EXPECT_GT (dry.getMagnitude (kLength - 1000, 1000), 0.1f);
+    exportWithModule();
+    if (! wet)
+        return;
 
-    const auto difference = largestDifference (exported ("wet"), dry);
+    const auto dry = exported ("dry");
+    if (! dry)
+        GTEST_SKIP() << kNoExportWithoutModule;
+    ASSERT_EQ (dry->getNumSamples(), kLength);
+    EXPECT_GT (dry->getMagnitude (kLength - 1000, 1000), 0.1f);
+
+    const auto difference = largestDifference (*wet, *dry);
     EXPECT_LT (difference, 1e-5f);
     EXPECT_GT (difference, 0) << "the module has not played";
 }
@@ -134,10 +162,12 @@ TEST_F (Ardour, exportsThePreampFromTheStart)
         side.setSample (1, i, -side.getSample (0, i));
     }
     ASSERT_NO_FATAL_FAILURE (makeSession (side, { "Bands=0", "PreAmpHQ_On=1" }));
+    exportWithModule();
+    if (! wet)
+        return;
 
     // The region fades in during its first milliseconds.
-    auto master = exported ("wet");
-    const Sound early (master.getArrayOfWritePointers(), 2, kSampleRate / 100, kSampleRate * 9 / 100);
+    const Sound early (wet->getArrayOfWritePointers(), 2, kSampleRate / 100, kSampleRate * 9 / 100);
     EXPECT_NEAR (levelDb (early, 3000, kSampleRate) - levelDb (early, 1000, kSampleRate), -42.4, 0.1);
 }
 } // namespace

@@ -4,6 +4,10 @@
 #include "tools/host/failure.h"
 #include "tools/host/wave_file.h"
 
+#if JUCE_LINUX
+#include <X11/Xutil.h>
+#endif
+
 namespace host
 {
 namespace
@@ -28,6 +32,33 @@ void show (HostedModule& module, const std::optional<juce::File>& sound)
         }
         juce::MessageManager::getInstance()->runDispatchLoopUntil (stepMilliseconds);
     }
+}
+
+// The module draws in a native child window, which createComponentSnapshot() does not see.
+juce::Image photograph (const juce::Component& editor)
+{
+#if JUCE_LINUX
+    // JUCE's createSnapshotOfNativeWindow() crashes when JUCE is built to share its images with the X server.
+    const auto window = ::Window (editor.getWindowHandle());
+    const std::unique_ptr<Display, decltype (&XCloseDisplay)> display (XOpenDisplay (nullptr), XCloseDisplay);
+    XWindowAttributes size;
+    if (display == nullptr || ! XGetWindowAttributes (display.get(), window, &size))
+        return {};
+
+    auto* pixels = XGetImage (display.get(), window, 0, 0, unsigned (size.width), unsigned (size.height),
+                              AllPlanes, ZPixmap);
+    if (pixels == nullptr)
+        return {};
+
+    juce::Image image (juce::Image::RGB, size.width, size.height, false);
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x)
+            image.setPixelAt (x, y, juce::Colour (0xff000000 | juce::uint32 (XGetPixel (pixels, x, y))));
+    XDestroyImage (pixels);
+    return image.rescaled (editor.getWidth(), editor.getHeight());
+#else
+    return juce::createSnapshotOfNativeWindow (editor.getWindowHandle());
+#endif
 }
 
 void writePng (const juce::Image& image, const juce::File& file)
@@ -56,8 +87,7 @@ void writeEditorPicture (HostedModule& module, const std::optional<juce::File>& 
     juce::Desktop::setMousePosition (editor->getScreenBounds().getBottomRight().translated (8, 8));
     show (module, sound);
 
-    // The module draws in a native child window, which createComponentSnapshot() does not see.
-    const auto image = juce::createSnapshotOfNativeWindow (editor->getWindowHandle());
+    const auto image = photograph (*editor);
     if (image.isNull())
         throw Failure ("the editor's window cannot be photographed");
     writePng (image, file);
