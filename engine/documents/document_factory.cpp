@@ -26,14 +26,14 @@ constexpr std::array kScrambledDialects { makeScrambled<CoreXml2>, makeScrambled
                                           makeScrambled<CoreXml6>, makeScrambled<CoreXml7>,
                                           makeScrambled<CoreXml8> };
 
-// The magnitude of the hash, read as a signed number. The lowest has none and keeps its sign.
+// The absolute value of the hash as a signed integer. INT32_MIN stays negative.
 CoreString keyFor (std::string_view text)
 {
     const auto bits = hash (text);
     return CoreString::constructFromInt (std::int32_t (std::int32_t (bits) < 0 ? 0 - bits : bits));
 }
 
-// What a header leaves out reads as one blank.
+// A key or text that is missing reads as one blank.
 std::string_view tailOrBlank (std::string_view text, std::size_t start)
 {
     return start < text.size() ? text.substr (start) : texts::blank;

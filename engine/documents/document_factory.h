@@ -10,10 +10,11 @@ namespace vorlan
 CoreRef<CoreXmlb> createKeywordDocument (std::uint32_t dialect = kPlainDialect,
                                          std::string_view key = texts::none);
 
-// The plain dialect is stored as its text, any other as "$", two digits, a key, "@" and its text. But the
-// text of any other is "0": whoever stores a table of contents must build it in kPlainDialect.
+// The plain dialect is stored as its text, a scrambled one as "$", its number in two digits, a key, "@" and
+// its text. But scrambled documents can't be written, so their text is always "0": a table of contents that
+// is to be stored must be built in kPlainDialect.
 CoreString documentToTocText (CoreXmlb& document);
 
-// Never an empty handle, but its document may have no tree. A reader's CoreAnsx passes through.
+// The handle is never empty, but its document may have no tree. Throws CoreAnsx when the text can't be read.
 CoreRef<CoreXmlb> parseTocText (std::string_view text);
 } // namespace vorlan

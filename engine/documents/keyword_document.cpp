@@ -34,7 +34,7 @@ bool TreeDocument::isAbsent (std::string_view text)
 
 CoreNode* TreeDocument::readTree (std::string_view text, const Reader& reader)
 {
-    // It goes only afterwards, since the text may be one of its values.
+    // The old tree is deleted after the read, since the text may be a view of one of its values.
     const auto oldTree = detachRoot();
 
     try
@@ -46,7 +46,7 @@ CoreNode* TreeDocument::readTree (std::string_view text, const Reader& reader)
     }
     catch (const std::exception&)
     {
-        // Callers know one failure of a read, and running out of memory is no other.
+        // Callers expect only CoreAnsx from a failed read, also when memory has run out.
         throw CoreAnsx();
     }
 }

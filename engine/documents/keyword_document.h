@@ -10,8 +10,8 @@ namespace vorlan
 // The dialect of CoreXml_, and the only one that can be written.
 inline constexpr std::uint32_t kPlainDialect = 1;
 
-// Any document. By itself it stands for one of an unknown dialect: it never has a tree.
-// No lock: one thread at a time uses a document.
+// The interface of all documents. An object of this class itself is a document of an unknown dialect, which
+// never has a tree. No lock: one thread at a time uses a document.
 class CoreXmlb
 {
 public:
@@ -38,7 +38,7 @@ public:
     // Replaces the tree by one that holds a single element.
     virtual void resetToElement (std::string_view /*name*/) {}
 
-    // Appends the node to the element at the path. Whatever is missing on the way is made.
+    // Appends the node to the element at the path. Missing elements of the path are created.
     virtual void addAtPath (KeyPath, CoreNode::Owned) {}
 
 private:
@@ -100,8 +100,8 @@ public:
     // Stores an element, named by the last key, that holds the child.
     void setAtPath (KeyPath keys, CoreNode::Owned child, bool replace);
 
-    // Moves the entries of the other document's first group to the end of the group of that name here, last
-    // entry first. Each deletes up to two entries of its name.
+    // Moves the children of the other document's first element to the end of this document's element of that
+    // name, last child first. Each moved child first deletes up to two children of its own name here.
     void takeGroupEntries (CoreXmlb& other);
 
 private:
@@ -109,6 +109,6 @@ private:
     bool cameFromJson = false;
 };
 
-// The root of a plain document's tree, for callers to whom a broken text is as good as none.
+// The root of the plain document in the text, or null when the text is "0" or can't be read.
 CoreNode::Owned readTreeOrNull (std::string_view text);
 } // namespace vorlan

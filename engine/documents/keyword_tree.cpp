@@ -18,7 +18,8 @@ using platform::equalsIgnoringCase;
 using platform::toUpperAscii;
 using platform::trimAscii;
 
-// Tests the siblings of a lookup in place. A program has hundreds, and is searched once for each.
+// Compares names without making strings: a program's elements have hundreds of children, and a load searches
+// all of them for each key.
 class MatchesKey
 {
 public:
@@ -29,7 +30,7 @@ public:
 
     bool operator() (const CoreNode::Owned& node) const
     {
-        // Nearly all are ruled out by their first character. That of an empty name is its terminator.
+        // The first character rules out nearly all names. In an empty name, the terminator is read.
         const auto first = *node->name().text();
         if (toUpperAscii (first) != initial && ! platform::isSpaceAscii (first))
             return false;
@@ -49,9 +50,10 @@ auto childrenSpelled (std::span<const CoreNode::Owned> children, std::string_vie
 }
 } // namespace
 
-// Without recursion, for any depth, and without allocating, since it runs when memory has run out.
-// The list at hand is always childList: each node on the way down keeps its parent's list meanwhile, in
-// whose last place lies the way further up.
+// Deletes a tree of any depth by pointer reversal: recursion could overflow the stack, and an allocation
+// could fail, since trees are also deleted when memory has run out. childList always holds the children of
+// the current level. wayUp is the node that they were taken from; in exchange it keeps the list of the level
+// above, whose last place holds the next node up.
 CoreNode::~CoreNode()
 {
     const auto holdsOnlyValues = [] (const CoreNode& node)

@@ -60,7 +60,7 @@ public:
     const CoreNode* findChild (std::string_view key) const;
     CoreNode* findChild (std::string_view key);
 
-    // These also take the name "0" for the empty name. The search goes depth first, from this node on.
+    // These treat the name "0" as the empty name. The search goes depth first, from this node on.
     bool isCalled (std::string_view name) const;
     const CoreNode* findDescendant (std::string_view name) const;
     CoreNode* findDescendant (std::string_view name);
@@ -69,7 +69,7 @@ public:
     int countChildren (std::string_view upperCaseKey) const;
     CoreString getNthValue (std::string_view upperCaseKey, int index) const; // trimmed, in upper case
 
-    // Every walk along a path creates the missing levels above the last; makePath creates that one too.
+    // All path functions create missing elements above the last key; makePath creates the last one too.
     CoreNode* findPath (KeyPath keys);
     Owned takePath (KeyPath keys);
     CoreNode& makePath (KeyPath keys);
@@ -77,7 +77,8 @@ public:
     // Deletes every child called key of the group, and returns the group.
     CoreNode& clearPairPath (std::string_view group, std::string_view key);
 
-    // Appends the node beside whatever the last key names; with replace, in place of the first such.
+    // Appends the node to the parent of the path's last element. With replace, the first child there that the
+    // last key matches is deleted.
     void setNodeAtPath (KeyPath keys, Owned node, bool replace);
 
     // A key counts as absent when its raw value is exactly "0". XML-like text and JSON are read with a blank
@@ -91,7 +92,7 @@ public:
     std::int32_t getInt (std::string_view key) const;                               // the leading digits
     bool getFlag (std::string_view key) const { return getInt (key) != 0; }
 
-    // The integers here are the double cut toward zero; one beyond their range reads as the lowest.
+    // Integers are read as a double and truncated; a value out of the int32 range reads as the lowest int32.
     CoreString getTextOr (std::string_view key, std::string_view fallback) const;
     double getDoubleOr (std::string_view key, double fallback) const;
     std::int32_t getIntOr (std::string_view key, std::int32_t fallback) const;

@@ -9,7 +9,7 @@
 
 namespace vorlan
 {
-// It never changes, so any thread may look up.
+// A dictionary never changes after its construction, so any thread may look up.
 class SectionDictionary
 {
 public:

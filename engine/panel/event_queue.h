@@ -52,11 +52,11 @@ struct IncrementEvent
 struct ProgramRequestEvent
 {
     static constexpr auto kKind = PanelEventKind::programRequest;
-    static constexpr std::int32_t kReloadCurrent = -1;
+    static constexpr std::int32_t kNextProgram = -1;
 
     std::int32_t program = 0;
     std::int32_t followUp = -1; // requested in the next cycle, unless negative
-    std::int32_t index = 0;     // the setup item that kReloadCurrent is meant for
+    std::int32_t index = 0;     // the setup item that kNextProgram is meant for
     std::int16_t userPreset = 0, userPresetAction = 0;
     std::uint8_t memory = 0;
     std::uint8_t paired = 0;

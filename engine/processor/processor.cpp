@@ -9,7 +9,7 @@ namespace
 {
 constexpr int kMessageLines = 1, kMessageWidth = 256;
 
-// Twice the time of the fade.
+// Twice the length of the fade, in milliseconds.
 int longestFadeWait (const Configuration& configuration)
 {
     return configuration.sizes.fadeInLength > 0 ? configuration.settings.fadeInBypass / 500 : 0;
@@ -51,10 +51,10 @@ CorePrcs::CorePrcs (const ProcessorArguments& arguments)
       rings (arguments.pool, configuration.sizes.workRingLength),
       blockStep (arguments.pool, configuration.sizes.dspBlockLength,
                  { settings, status, program, switches, units, rings, clock, meters, hostControls, compensation,
-                   load }),
+                   cpuLoad }),
       dispatch (arguments.pool, { settings, configuration.sizes, gate, program, switches, units, rings, blockStep }),
       entry (arguments.pool, { settings, configuration.sizes, status, gate, switches, units, programRate, clock,
-                               compensation, load, dispatch }),
+                               compensation, cpuLoad, dispatch }),
       standby (gate, dispatch, program),
       unitSetup ({ arguments.pool, settings, configuration.sizes, status.sampleRate, gate, program, switches,
                    units, programRate, dispatch }),

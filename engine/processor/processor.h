@@ -18,7 +18,7 @@ namespace vorlan
 // audio/audio_gate.h says how threads meet in them.
 struct CorePrcs
 {
-    // Afterwards it is in standby, without a program, and has yet to boot. Throws CoreAnsx when memory is
+    // A new processor is in standby, has no program and waits for its boot. Throws CoreAnsx when memory is
     // short or the worker doesn't start.
     explicit CorePrcs (const ProcessorArguments&);
     ~CorePrcs();
@@ -42,7 +42,7 @@ struct CorePrcs
     ProgramClock clock;
     LevelMeters meters;
     ExternalCompensation compensation;
-    ProcessingLoad load;
+    ProcessingLoad cpuLoad;
     ProcessingRings rings;
     BlockStep blockStep;
     BlockDispatch dispatch;

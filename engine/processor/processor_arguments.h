@@ -12,7 +12,8 @@ struct ProcessorArguments
     CoreString moduleFolder = ""; // with its separator
     std::int32_t sampleRate = 44100;
 
-    // The configuration is the text; without one the file of this name in the module folder, as ".xml".
+    // The configuration is configText. Without a text, it is the file configFileName in the module folder,
+    // with the extension ".xml".
     CoreString configFileName = texts::none;
     CoreString configText = texts::none;
 

@@ -22,7 +22,7 @@ struct ProcessorStatus
     std::atomic<std::int16_t> instanceNumber { -1 };
     std::atomic<std::int32_t> currentLocation { -1 };
 
-    // In Hz. A rate that was asked for while booting or in standby is only the requested one.
+    // In Hz. While the processor boots or is in standby, a new rate only becomes the requested one.
     std::atomic<std::int32_t> sampleRate, requestedRate;
     std::atomic<std::int32_t> loadRate { 0 };          // the sample rate at the last load
     std::atomic<bool> rateConversionRequest { false }; // the program should be loaded again, for this rate
@@ -33,7 +33,7 @@ struct ProcessorStatus
     std::atomic<bool> refreshPending { false };     // the modulators have ticked
     std::atomic<bool> processedSincePoll { false }; // the program has played
 
-    // The output has exceeded full scale, last on this day number.
+    // Whether the output has exceeded full scale, and the time of the last overload as a day number.
     std::atomic<bool> timedFlag { false };
     std::atomic<double> timedAt { 0 };
 };

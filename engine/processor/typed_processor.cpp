@@ -137,7 +137,8 @@ void CorePrct::setbh (ShortId id, std::int16_t value, VariableAddress address)
     set (owner.get(), id, value, address);
 }
 
-// In and out, texts are plain ones: never counted bytes, and never without a buffer.
+// Texts are copied in both directions, since a CoreString can also hold counted bytes or no buffer at all.
+// Callers and properties only see plain texts.
 CoreString CorePrct::getbs (TextId id, VariableAddress address)
 {
     return get<CoreString> (owner.get(), id, address).view();

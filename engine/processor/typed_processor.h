@@ -11,8 +11,9 @@ namespace vorlan
 {
 struct CorePrcs;
 
-// Any thread may call it. The audio thread, besides `process`, only these, which neither wait nor allocate:
-// the latency, advanceModulation, the rack's two figures, midiEvent and the host parameters' values.
+// Any thread may call this class. The audio thread may only call `process` and these variables, which neither
+// wait nor allocate: latency, advanceModulation, rackLatency, rackOffset, midiEvent and the values of the
+// host parameters.
 class CorePrct final : public EngineVariables
 {
 public:
@@ -22,10 +23,10 @@ public:
 
     bool constructionFailed() const { return owner == nullptr; }
 
-    // The next step, or all that remain.
+    // Runs the next step of the boot, or all that remain.
     BootReport boot (bool runAll);
 
-    // Without force, the type that is in use leaves the meters as they are.
+    // Without force, nothing happens when the meters already have this type.
     void applyMeterType (std::int16_t type, bool force);
 
     bool getbb (BoolId, VariableAddress = {}) override;

@@ -13,8 +13,9 @@ public:
     // In samples; with a negative period every tick hands the kernels over.
     explicit KernelTimer (int periodSamples = -1) : period (periodSamples) {}
 
-    // Whether this tick hands them over. With SMOOTH the ticks write the two sets in turn, so the next tick
-    // that advances time does too: else a period of two ticks would always meet the same set.
+    // Whether this tick hands the kernels over. With SMOOTH, ticks write to two sets of kernels in turn, so
+    // the next tick that advances time hands over the other set. Otherwise a period of two ticks would always
+    // hand over the same set.
     bool advance (int elapsedSamples, bool hasTwoSets)
     {
         if (period < 0)

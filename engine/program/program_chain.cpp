@@ -90,7 +90,7 @@ const Element& ProgramChain::element (int index) const
     return found != nullptr ? *found : none;
 }
 
-// No job starts meanwhile: only a tick hands one over.
+// Edits wait for the time-stretch job. No new one starts meanwhile, since only a tick hands a job over.
 ImpulseElements& ProgramChain::elementsToEdit()
 {
     parts.timeStretch->waitForJob();

@@ -20,18 +20,18 @@ class Section;
 struct LoadOptions
 {
     bool applyForcedRate = false; // the document's FORCERATE is the program's rate
-    bool keepParameters =
-        false; // host parameters that stay active keep their values, unless it has FORCEMEMORY
+    // Host parameters that stay active keep their values, unless the document has FORCEMEMORY.
+    bool keepParameters = false;
 };
 
 // What the processor adds to a save.
 struct SaveOptions
 {
-    std::optional<int>
-        programRate = {}; // PROGRAMRATE as it was loaded or set; without one the key is removed
+    // PROGRAMRATE as it was loaded or set. Without a value the key is removed.
+    std::optional<int> programRate = {};
 
-    // -1 leaves PEXORAELEMENT as it is, and so does an empty text its key. Below -1 none of the three is
-    // written.
+    // PEXORAELEMENT, PEXORAELEMENTNAME and PEXORAGROUP. An index of -1 or an empty text leaves its own key as
+    // it is; an index below -1 leaves all three.
     int elementIndex = -1;
     CoreString elementName = {}, elementGroup = {};
 };
@@ -55,24 +55,27 @@ public:
         elements.setAlgorithm (index, table);
     }
 
-    // In Hz. One that is not positive is ignored.
+    // In Hz. A rate that is not positive is ignored.
     void setProgramRate (int rate);
     int programRate() const { return sampleRate; }
 
-    // Takes the root above PROGRAM, of a document that was read from text. Without PROGRAM it is false, and
-    // nothing changes. An element of the wrong shape and lack of memory give false, a file that can't be read
-    // throws CoreAnsx; both are logged, and leave the program empty.
-    // Afterwards the processor prepares the EXTERNAL stages and calls the clippers' applySampledSource.
+    // Loads the PROGRAM below the root of a document that was read from text. Without a PROGRAM the result is
+    // false, and nothing changes. A malformed element or too little memory gives false, a file that can't be
+    // read throws CoreAnsx; every failure is logged and leaves the program empty. Afterwards the processor
+    // prepares the EXTERNAL stages and calls the clippers' applySampledSource.
     bool load (const CoreNode& root, LoadOptions = {});
 
     // Refreshes the keys that can be edited, in the document that the program was loaded from.
     void saveTo (CoreXml_& document, const SaveOptions& = {}) const;
 
-    // forceNodes: whatever the dividers and the kernel timer say. keepDirty: the timer clears no mark.
+    // With forceNodes every vector node is updated and handed to the players, whatever the rate dividers and
+    // the kernel timer say. With keepDirty, changed kernels are handed over even if the kernel timer isn't
+    // due.
     void tickModulators (bool mixVectors, double elapsedSamples, double lastOutput, double tempo,
                          bool forceNodes, bool keepDirty);
 
-    // One frame. With sideChainPass the followers that have SIDECHAIN are left to feedSideChainFollowers.
+    // Both feed one frame. With sideChainPass, the followers that have SIDECHAIN are left to
+    // feedSideChainFollowers.
     void feedEnvelopeFollowers (double inputLeft, double inputRight, double outputLeft, double outputRight,
                                 bool sideChainPass);
     void feedSideChainFollowers (double sideLeft, double sideRight, double outputLeft, double outputRight);
@@ -85,8 +88,8 @@ public:
     double outputTrimSideGain (int side) { return trimGains.outputSideGain (side); }
     const Trims& trims() const { return trimGains; }
 
-    // The components live as long as the program. The accessors give an empty handle for an index out of
-    // range.
+    // The components live as long as the program. The accessors that end in "Ref" belong to the engine's
+    // services for others, so some have no caller here. For an index out of range they give an empty handle.
     const ProgramComponents& components() const { return parts; }
     const ComponentsInUse& inUse() const { return parts.inUse; }
     ModulationNameTable& signals() const { return *parts.signals; }
@@ -110,7 +113,7 @@ public:
     }
     CoreRef<DelayerModulator> delayerRef() const { return parts.delayer; }
 
-    // Until the next load. Two calls exchange two PRMs; an empty handle changes nothing.
+    // Replaces a PRM until the next load; an empty handle changes nothing. Two calls swap two PRMs.
     void setPrm (int index, CoreRef<PrmModulator>);
 
     // Each stores the text in the header, and assigns it to its Control.
@@ -118,37 +121,39 @@ public:
     void setGainDrySource (const CoreString&);
     void setLookaheadSource (const CoreString&);
 
-    // LOOKAHEAD, as far as the pre-delay leaves room for it.
+    // LOOKAHEAD in samples, limited to what the pre-delay leaves of the configured look-ahead.
     int lookaheadSamples() const;
 
     int lastElement() const { return elements.lastElement(); }
-    int elementCount() const { return elements.count(); } // the highest that is loaded; there may be gaps
+    int elementCount() const { return elements.count(); } // of the last loaded Hn; there may be gaps
     int latency() const { return elements.latency; }      // the pre-delay, in samples
 
     // The rate of the first kernel file, and the rate that the kernels were converted to.
     int firstVectorRate() const { return elements.firstVectorRate; }
     int secondVectorRate() const { return elements.secondVectorRate; }
 
-    // One that is not loaded when out of range.
+    // For an index out of range: an element that isn't loaded.
     const Element& element (int index) const;
 
-    // Makes the element play that length set, mixed in full. A hybrid's head always plays 0 and its tail 1.
+    // Makes the element play length set 0 or 1, and mixes its kernels in full. A hybrid's head always plays
+    // set 0 and its tail set 1.
     void selectElementVariant (int index, int variant);
 
-    // Requests a length for one set. True when that was a change: the players then need their elements'
-    // kernels again and a reinitAlgorithm, for a hybrid's head the tail's player too.
+    // Requests a length for one length set, and returns whether it has changed. If so, the element's player
+    // needs the kernels again and a reinitAlgorithm; for a hybrid's head, so does the tail's player.
     bool reloadElement (int index, int variant, SampledTime length);
 
-    // The fade-out of the second set, from 1 sample to what fits. True when that was a change.
+    // Sets the fade-out of the second length set, from 1 sample to what fits. Returns whether it has changed.
     bool setElementFadeOut (int index, SampledTime time);
 
     void setElementForceOt2 (int index, bool);
 
-    // Whether H1 plays as a head and a tail. FORCEHYBRID doesn't count while TMS1 works on H1, of which it
-    // would stretch only the head.
+    // Whether H1 plays as a head and a tail. FORCEHYBRID is ignored while the time stretch (TMS1) works on
+    // H1, since only the head would be stretched.
     bool isHybrid() const { return header.forceHybrid && canBeHybrid(); }
 
-    // Before FORCEHYBRID is switched: gives H1 the lengths that it needs once it is saved and loaded again.
+    // To be called before FORCEHYBRID is switched: gives H1 the lengths that it needs after the next save and
+    // load.
     void resetForHybridSwitch();
 
     // The processor's edits go straight into these.

@@ -21,7 +21,7 @@ void makeAll (Several& several, const Arguments&... arguments)
         make (component, arguments...);
 }
 
-// Each also gets its number.
+// Each component's last argument is its number, counted from 1.
 template <typename Several, typename... Arguments>
 void makeNumbered (Several& several, const Arguments&... arguments)
 {
@@ -83,7 +83,7 @@ void ProgramComponents::reset()
 {
     inUse = {};
 
-    // First what holds on to vector trees: the stretch stage waits here for a job that is under way.
+    // Components that hold vector trees are reset first. The time stretch waits here for a running job.
     timeStretch->detach();
     callAll (rawFuns, &RawFunModulator::reset);
     clipper->clear();

@@ -29,7 +29,8 @@ class PrmModulator;
 class RawFunModulator;
 class SyncBusBank;
 
-// What the loaded program has. The tick runs each kind from 0 to its last index, which is -1 for none.
+// Which components the loaded program uses. The tick runs each kind from 0 to its last index, which is -1 for
+// none.
 struct ComponentsInUse
 {
     int lastLfo = -1, lastFun = -1, lastRawFun = -1, lastEvf = -1, lastDnm = -1, lastEnv = -1, lastCon = -1;
@@ -44,7 +45,7 @@ struct ProgramComponents
     template <typename Component, std::size_t count>
     using Several = std::array<CoreRef<Component>, count>;
 
-    // The host parameters that are the input and the output gain, or else MIX9 and MIX10.
+    // The indexes of the input and the output gain, which the configuration can turn into MIX9 and MIX10.
     static constexpr int kGainIn = 8, kGainOut = 9;
 
     static constexpr int kPrmCount = 16;
@@ -73,7 +74,7 @@ struct ProgramComponents
     Several<ExternalModulator, 4> externals;
     CoreRef<GainPadHolder> gainPad;
 
-    // All from 0 to 1.
+    // The range of these Controls is 0 to 1.
     CoreRef<Control> feedbackControl, gainDryControl, lookaheadControl;
     Several<Control, 20> auxControls;
 

@@ -7,7 +7,7 @@ namespace vorlan
 {
 struct ProgramSettings
 {
-    int lastElement = 10;              // HDIMMAX: H1 to this one, and the index of a hybrid's tail
+    int lastElement = 10;              // HDIMMAX: the number of the last Hn, and the index of a hybrid's tail
     CoreString vectorSubPath = {};     // stands before every file name
     int longestKernelMicroseconds = 0; // LFREQD; below 1 it is a second
     int lookAheadSamples = 0;          // shared between the pre-delay and the followers' look-ahead
@@ -16,7 +16,7 @@ struct ProgramSettings
     bool mix9 = false, mix10 = false;
 
     bool disableEvf = false, disableSideChain = false;
-    bool forceDirac = false; // H1's inputs become a single 1, and all other kernels silence
+    bool forceDirac = false; // H1's kernels become a unit impulse, all others silence
 
     int stretchFadeMicroseconds = 200000; // TMSXFADE
     int stretchFadeCurve = 2;             // CONVXFADESMOOTH

@@ -3,12 +3,13 @@
 
 namespace vorlan
 {
-// All three pass on a time of 0 or less as it is.
+// All three functions return a time of 0 or less unchanged.
 
-// Cuts the microseconds, and then the samples.
+// Truncates to whole microseconds, then to whole samples.
 int timeToSamples (double microseconds, int rate);
 
-// For the keys that a save writes. It keeps six digits, so cutting alone would lose a sample at every save.
+// For keys that a save writes. Saved times have six significant digits, so truncating them could lose a
+// sample at every save and load.
 int savedTimeToSamples (double microseconds, int rate);
 
 double samplesToTime (int samples, int rate);

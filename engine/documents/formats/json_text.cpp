@@ -37,8 +37,8 @@ std::vector<Member> sortedMembers (const CoreNode& node)
         if (! isListHead (children, i))
             members.push_back ({ platform::trimAscii (children[i]->name()), children[i].get() });
 
-    // An element that began empty and was filled later still holds its empty value. Written, that would turn
-    // the object into a string and lose its members.
+    // An element that was read empty and filled later still begins with an empty value. If that were written,
+    // the element would become a string and lose its members.
     if (! std::ranges::all_of (members, &Member::isValue))
         std::erase_if (members,
                        [] (const Member& member) { return member.isValue() && member.name.empty(); });
@@ -120,7 +120,8 @@ private:
         }
     }
 
-    // The reader takes no escaped quotes: one inside a value would end it, and cost the members behind it.
+    // The reader doesn't know escaped quotes: a quote inside a value would end the value and lose the members
+    // behind it.
     void writeString (std::string_view value)
     {
         const auto escaped =

@@ -8,11 +8,12 @@
 
 namespace vorlan
 {
-// Moves capital letters and digits back, each within its own alphabet, by the key's bytes in turn. After its
-// last byte the key has one more position, which doesn't shift. Every byte of the text uses up a position.
+// Decodes a Vigenere cipher: each capital letter is shifted back within A to Z, and each digit within 0 to 9,
+// by the key's next byte. Every byte of the text uses up one of the key, and before the key starts over, one
+// byte of the text stays as it is.
 void unshiftByKey (std::span<char> text, std::string_view key);
 
-// The same, except that the key "0" stands for none.
+// Does the same, but the key "0" means that the text isn't scrambled.
 inline void unscramble (std::span<char> text, std::string_view key)
 {
     if (key != texts::none)

@@ -12,16 +12,18 @@ struct LevelSyntax
     char groupStart, groupEnd;
     char valueStart, valueEnd;
     bool quotesHideBrackets;  // list and group marks are plain text between a value's quotes
-    bool groupEndJoinsValues; // a value that only the group's end stops keeps that mark as its last byte
+    bool groupEndJoinsValues; // a value that ends with its group keeps the group's end mark
 };
 
 // Appends the members to the root, up to the end of the first group. Any text is read as well as it goes;
 // only one beyond the limits in reader_limits.h throws CoreAnsx.
 //
-// A list becomes a run of elements with one name. Its first element is made before the list is seen, and only
-// an item with something behind it fills that one: a list of one value leaves it without children.
+// A list becomes a run of elements with one name. The first element is made when the name is read. A value
+// right before the "]" always gets a new element, so a list of a single value leaves the first element
+// without children.
 void readLevels (std::string_view text, const LevelSyntax& syntax, std::string_view key, CoreNode& root);
 
-// Whether the child is such a leftover. It would pass for a value, so writers and merges pass over it.
+// Whether the child is the empty first element of such a list. Writers and merges skip it, since a node
+// without children counts as a value.
 bool isListHead (std::span<const CoreNode::Owned> siblings, std::size_t index);
 } // namespace vorlan

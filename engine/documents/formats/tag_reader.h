@@ -19,7 +19,7 @@ struct TagSyntax
 // reader_limits.h, throws CoreAnsx.
 void readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root);
 
-// Also removes a comment whose start only comes together by the removal of another. One that never ends
-// stays, with all that follows it.
+// Start marks are searched in the result, so removing one comment can join the start mark of another. A
+// comment without an end stays, with all the text behind it.
 std::string withoutComments (std::string_view text, std::string_view start, std::string_view end);
 } // namespace vorlan

@@ -43,7 +43,7 @@ class XmlWriter
 public:
     XmlWriter (bool isFormatted, bool isSpaced) : formatted (isFormatted), spaced (isSpaced) {}
 
-    // Returns whether one of them was a value.
+    // Returns whether a child was a value.
     bool writeChildren (const CoreNode& node, std::size_t depth)
     {
         const auto children = node.children();

@@ -14,13 +14,13 @@ void readXmlText (std::string_view text, CoreNode& root);
 // The node's children, never the node itself; "0" for no node. Spaced adds a line break behind each formatted
 // top-level opening tag.
 //
-// All that is written can be read back. The form has no escapes, so "(" and ")" stand in for marks that would
-// be taken for a tag's, and what lies deeper than readers go is left out.
+// All that is written can be read back: the form has no escapes, so "(" or ")" replaces a character that
+// would be read as part of a tag, and elements below kDeepestNesting levels are left out.
 CoreString writeXmlText (const CoreNode* node, bool formatted = false, bool spaced = false);
 
 // The element itself, with its tags, unformatted.
 CoreString writeXmlElement (const CoreNode& element);
 
-// A comment that never ends stays, with all that follows it.
+// A comment without an end stays, with all the text behind it.
 std::string stripXmlComments (std::string_view text);
 } // namespace vorlan

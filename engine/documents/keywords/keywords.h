@@ -207,7 +207,6 @@ inline constexpr std::string_view dlChWkPx = "DLCHWKPX";
 inline constexpr std::string_view dlTemplate = "DLTEMPLATE";
 inline constexpr std::string_view dlTemplateOverride = "DLTEMPLATEOVERRIDE";
 inline constexpr std::string_view dlTemplateRouting = "DLTEMPLATEROUTING";
-inline constexpr std::string_view dlBase = "DLBASE";
 inline constexpr std::string_view dlDbMin = "DLDBMIN";
 inline constexpr std::string_view dlFftSize = "DLFFTSIZE";
 inline constexpr std::string_view engineVersion = "ENGINEVERSION";

@@ -1,4 +1,4 @@
-// Patches: documents that are merged into others as those are loaded.
+// Patches: documents that are merged into other documents at load.
 #include "engine/documents/merging/patch_list.h"
 
 #include "engine/documents/formats/xml_text.h"
@@ -12,7 +12,7 @@ namespace vorlan
 {
 namespace
 {
-// A value may hold later placeholders, so each of a few dozen could double the text.
+// A replacement may contain later placeholders, so a few dozen replacements could each double the text.
 constexpr std::size_t kMostAddedBytes = 1 << 20;
 
 bool isNothing (std::string_view text)
@@ -72,12 +72,12 @@ void PatchList::load (std::string_view text, std::string_view key)
 
 void PatchList::addListed (const CoreNode& patch)
 {
-    // Every name contains the empty key.
+    // An empty key would apply to every document, since every name contains it.
     auto key = rawValueOf (patch.findChild (keyword::key)).trimmed().toUpper();
     if (key.isEmpty())
         return;
 
-    // Copied by way of text, which the raw values show: they gain a blank at each end.
+    // The copy goes through text, so each raw value gains a blank at both ends.
     const auto* content = patch.findChild (keyword::content);
     auto document = parsed (content != nullptr ? writeXmlText (content) : "");
     patches.insert (std::move (key)).content = std::move (document);

@@ -1,4 +1,4 @@
-// Patches: documents that are merged into others as those are loaded, chosen by the other's name.
+// Patches: documents that are merged into other documents at load. Each document's name picks its patch.
 #pragma once
 
 #include "engine/documents/keyword_document.h"
@@ -13,7 +13,8 @@ struct PatchEntry
     CoreRef<CoreXml_> content;
 };
 
-// Its owner fills it; from then on any thread may look up and apply. A reader's CoreAnsx passes through.
+// Once its owner has loaded it, any thread may find and apply patches. A text that can't be read throws
+// CoreAnsx.
 class PatchList
 {
 public:

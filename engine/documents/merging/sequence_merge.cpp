@@ -38,8 +38,8 @@ void mergeBySequence (CoreNode* sourceTree, CoreNode* targetTree, std::string_vi
     indexSequence (sourceIndex, *source, keyword::sequence);
     indexSequence (targetIndex, *target, keyword::sequence);
 
-    // An entry can have several numbers, and a number can be asked for again. So the replaced entries stay
-    // alive as long as the index is in use, and one that has left its parent is just not found there.
+    // An entry can stand in the index under several numbers, so replaced entries stay alive until the merge
+    // is done. removeChild returns null for an entry that has already been removed.
     EngineVector<CoreNode::Owned> replaced;
     for (int i = 0; i < sourceIndex.size(); ++i)
     {

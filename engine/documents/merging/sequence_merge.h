@@ -12,8 +12,9 @@ struct NodeRef
     CoreNode* node = nullptr; // not owned
 };
 
-// One item for each element called key below the node, named by the element's raw value. It refers to the
-// owner or, without one, to the child of the node that holds the element, if there is one between them.
+// Adds an item for each element below the node that is called key, named by the element's raw value. The item
+// refers to the owner. Without an owner, it refers to the child of the node that contains the element, or to
+// nothing when the element is such a child itself.
 void indexSequence (CoreNodeList<NodeRef>& index, const CoreNode& node, std::string_view key,
                     CoreNode* owner = nullptr);
 

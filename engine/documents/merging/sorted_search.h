@@ -8,7 +8,7 @@ namespace vorlan
 struct SortedPosition
 {
     int position = -1;       // how many items sort before or equal to the name; -1 in an empty list
-    int lastComparison = -1; // with the last of those: 0 when equal, else 1; -1 when there is none
+    int lastComparison = -1; // 0 when the last of these items equals the name, else 1; -1 when there is none
 };
 
 template <typename Item>

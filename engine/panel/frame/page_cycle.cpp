@@ -19,7 +19,7 @@ void logPage (std::string_view text, PageNumber number)
 // Which of the present program's values the next one takes over.
 std::string_view stepFor (const ProgramRequestEvent& request)
 {
-    if (request.program == ProgramRequestEvent::kReloadCurrent)
+    if (request.program == ProgramRequestEvent::kNextProgram)
         return request.memory != 0 ? "READPROGRAMSKIPINIT" : "READPROGRAMSKIPINITNOMEMORY";
     if (request.memory == 0)
         return "READPROGRAMNOMEMORY";
@@ -40,7 +40,7 @@ std::int32_t programOfItem (PageContext& context, std::int32_t item)
 
 void serveRequest (PageContext& context, const ProgramRequestEvent& request)
 {
-    if (request.program == ProgramRequestEvent::kReloadCurrent)
+    if (request.program == ProgramRequestEvent::kNextProgram)
         context.post (
             loadRequest (request.program, stepFor (request), page_word::list, element (request.index)));
 

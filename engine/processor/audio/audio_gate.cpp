@@ -21,7 +21,8 @@ void AudioGate::waitUntilDry()
     markDry();
 }
 
-// A whole load can fall between two long calls, and the next one must not go on as if nothing had happened.
+// A whole load can take place between two audio calls. The mark tells the next call to start from the dry
+// signal all the same.
 void AudioGate::markDry()
 {
     dryMark = true;

@@ -75,7 +75,7 @@ public:
     // The program's SOFTWAREBYPASS, for those who hold no lock.
     std::atomic<bool> softwareBypass { false };
 
-    // Between the adoption of a program and the next load. Without one the route is dry.
+    // True from the adoption of a program to the next load. While it is false, the output is dry.
     std::atomic<bool> programAdopted { false };
 
     // Returns once the output is dry, or the time is up. Either way the program is then heard again only

@@ -5,7 +5,7 @@
 
 namespace vorlan
 {
-// It belongs to the audio thread. It always goes on from where it is.
+// For the audio thread only. A fade that changes its direction continues from the current weight.
 class BypassFade
 {
 public:
@@ -25,7 +25,7 @@ public:
         preRolled = 0;
     }
 
-    // Both turn the processed samples into the mix.
+    // Both replace the processed samples by the crossfaded ones.
     void rise (InputPair dry, OutputPair processed, int count, int preRoll);
     void fall (InputPair dry, OutputPair processed, int count);
 

@@ -23,13 +23,13 @@ public:
     LevelMeters (const CoreRef<CorePool>&, ProcessorSettings&, ProcessorStatus&, AudioGate&, ProgramChain&);
     ~LevelMeters();
 
-    // It becomes METERTYPE. A negative one feeds only the wet signal's meter. It takes its locks itself.
+    // Sets METERTYPE. With a negative type, only the wet signal's meter is fed. Takes its own locks.
     void applyMeterType (std::int16_t type, bool force);
 
     // For any thread; it takes no lock. True when the program has played since the last poll.
     bool pollMeters();
 
-    // What that poll saw.
+    // The results of the last poll.
     std::array<std::atomic<double>, kShown> meterLevels {};          // dB
     std::array<std::atomic<std::int16_t>, 8> parameterDirections {}; // 1 up, 2 down, 3 the same; else 0
     std::atomic<bool> timedFlagShown { false };

@@ -13,7 +13,7 @@ namespace
 {
 constexpr int kChannelsWithSideChain = 4;
 
-// What isn't finite would stay in the meters and the feedback for good.
+// NaN and infinity would stay in the meters and the feedback for good, so they are replaced by silence.
 template <typename Sample>
 void admit (const Sample* source, double* destination, int count)
 {
@@ -63,7 +63,8 @@ void ProcessEntry::process (const AudioCall& call)
     if (call.frames <= 0)
         return;
 
-    // In this order: whoever asks for the dry route after wantsDry has been read, waits for the call's end.
+    // beginCall comes before wantsDry: a thread that asks for the dry route too late for this call then waits
+    // until the call has ended.
     auto& gate = parts.gate;
     const auto hasLock = gate.processingLock.tryAcquire();
     gate.beginCall();
@@ -88,7 +89,7 @@ void ProcessEntry::noteCall (const AudioCall& call)
         longestShortCall = call.frames;
 }
 
-// Returns how many samples went to the program without being worked on in this call.
+// Returns how many samples were left to the worker, if there is one.
 template <typename Sample>
 int ProcessEntry::runChunks (const AudioCall& call, bool hasLock, bool wantsDry)
 {
@@ -110,7 +111,7 @@ int ProcessEntry::runChunks (const AudioCall& call, bool hasLock, bool wantsDry)
         }
         else
         {
-            parts.load.forget();
+            parts.cpuLoad.forget();
             deliver<Sample> (readDry (count), call.channels > 1 ? 2 : 1, call, done, count);
         }
         dryPosition = dryRing.wrapped (dryPosition + count);
@@ -147,7 +148,8 @@ int ProcessEntry::runProgram (Chunk chunk, bool wantsDry)
     if (! parts.switches.silent)
         parts.status.processedSincePoll.store (true, std::memory_order_relaxed);
 
-    // While any of the dry signal is heard, its level must not jump.
+    // dryGain follows the program's gains only while the dry signal can't be heard, so that its level never
+    // jumps.
     if (bypass.isWet())
         dryGain = parts.dispatch.gains().dry();
 
@@ -176,7 +178,7 @@ void ProcessEntry::pace (int samples) const
     if (samples <= 0 || ! parts.units.workerHandOff || parts.switches.pacingOff)
         return;
 
-    if (const auto milliseconds = parts.load.block.secondsPerSample() * 1000 * samples; milliseconds >= 1)
+    if (const auto milliseconds = parts.cpuLoad.block.secondsPerSample() * 1000 * samples; milliseconds >= 1)
         platform::sleepMilliseconds (saturatedInteger (milliseconds));
 }
 } // namespace vorlan

@@ -22,7 +22,7 @@ public:
         ProgramRate& programRate;
         ProgramClock& clock;
         const ExternalCompensation& compensation;
-        ProcessingLoad& load;
+        ProcessingLoad& cpuLoad;
         BlockDispatch& dispatch;
     };
 

@@ -14,7 +14,7 @@ public:
     StandbySwitch (AudioGate&, BlockDispatch&, ProgramChain&);
 
     // Entering returns when the output has faded to dry. Leaving returns at once, and does nothing while the
-    // program has SOFTWAREBYPASS. Both take their locks themselves, and so does the next.
+    // program has SOFTWAREBYPASS. All functions here take their own locks.
     void switchStandby (bool enter);
 
     // Sets the program's SOFTWAREBYPASS, and switches with it.

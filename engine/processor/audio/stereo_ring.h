@@ -1,4 +1,4 @@
-// Two channels of samples in a circle whose length is a power of two.
+// Stereo ring buffers whose lengths are powers of two.
 #pragma once
 
 #include "engine/convolution/player/channel_pair.h"
@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// Positions count on freely: every call wraps them by the mask, also negative ones.
+// A position can be any integer, also a negative one: every call wraps it.
 class StereoRing
 {
 public:
@@ -25,7 +25,8 @@ public:
         return advanced (OutputPair { sides[0].data(), sides[1].data() }, wrapped (position));
     }
 
-    // action (samples, offset, length) for the one or two pieces in which that stretch lies.
+    // Calls action (samples, offset, length) for each contiguous part of the range: one, or two where the
+    // range wraps around.
     template <typename Action>
     void forEachPiece (int position, int count, Action&& action)
     {

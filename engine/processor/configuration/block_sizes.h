@@ -19,10 +19,11 @@ struct BlockSizes
     std::int32_t externalAllowance = 0; // EXTDELAYCOMPENSATION, where it is positive
     std::int32_t delayCompensation = 0; // the part of the reported latency that the rings account for
 
-    // From the dry signal to the program's when standby ends, and back when it begins. 0 is a jump.
+    // The crossfade from the dry signal to the program's when standby ends, and the one back when standby
+    // begins. 0 is a jump.
     std::int32_t fadeOutLength = 0, fadeInLength = 0;
 
-    // How late the output really is, on both routes.
+    // The actual delay of the output, which is the same on both routes.
     std::int32_t dryDelay() const { return baseLatency + lookAheadSamples + externalAllowance; }
 };
 

@@ -20,7 +20,8 @@ struct ChannelFunction
     std::map<std::string, CoreString, std::less<>> keys; // all of its section, among them the variants
 };
 
-// They only describe: the processor's own audio doesn't pass through them. programLock guards the records.
+// These only describe the routing for the rack: the processor's own audio doesn't pass through them.
+// programLock guards the records.
 class ChannelFunctions
 {
 public:

@@ -66,7 +66,7 @@ Configuration::Configuration (const ProcessorArguments& arguments, MidiControlle
     if (settings.ippThreads > 0)
         bridges::astnt (settings.ippThreads);
 
-    // The log shows the settings as they were given, without what the rest makes of them.
+    // The log shows the settings as they were given, so it is written before the implied ones are applied.
     setUpLog (arguments.quiet);
     logConfiguration (arguments, settings, sizes);
     applyImpliedSettings();

@@ -31,7 +31,7 @@ CoreNode* masterOf (const CoreXml_& document)
     return document.root() != nullptr ? document.root()->findChild (keyword::master) : nullptr;
 }
 
-// False when it can't be read, or has nothing for this document.
+// False when the overlay can't be read or has no MASTER.
 bool mergeOverlay (CoreXml_& document, std::string_view path)
 {
     const auto overlay = readDocument (path, true);
@@ -43,7 +43,7 @@ bool mergeOverlay (CoreXml_& document, std::string_view path)
     return true;
 }
 
-// Up to the separator that many from the end, or whole when there are fewer.
+// Cuts the path off at the given number of separators from its end. A path with fewer stays whole.
 CoreString parentAt (std::string_view folder, int level)
 {
     const auto path = forwardSlashes (folder);

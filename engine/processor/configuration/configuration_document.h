@@ -1,4 +1,4 @@
-// The configuration document as it was found: beside the module or in a text, overlaid, and redirected.
+// The configuration document, from a file or a text, after the installer's overlay and a redirect.
 #pragma once
 
 #include "engine/documents/keyword_document.h"
@@ -13,11 +13,11 @@ struct ConfigurationDocument
 
     const CoreNode* master() const;
 
-    // What the file holds by now, for a save: others write it too. The installer's overlay is merged into it,
-    // unless that has been saved already. Null when there is no MASTER any more.
+    // Reads the file again for a save, since other instances write it too. An installer's overlay that hasn't
+    // been saved yet is merged in. Null when the file has no MASTER.
     std::unique_ptr<CoreXml_> readAgain() const;
 
-    // Once that has been saved. Until then, the overlay is the only place that has its keys.
+    // Deletes the overlay once a save has merged it into the file. Until then, no other file has its keys.
     void deleteOverlay();
 
     // All three are those of the redirect's target, when there is one.

@@ -13,11 +13,12 @@ namespace vorlan
 // The data path itself is a setting. After the construction only dataFolders changes, which has its own lock.
 struct DataPaths
 {
-    // From the keys that only MASTER has. A data path that names a ".V2S" is opened in the given container.
+    // Finds the data path from the keys that only MASTER has. A data path that names a ".V2S" is opened in
+    // the given container.
     void resolveDataPath (const CoreNode& master, ProcessorSettings&, std::string_view moduleFolder,
                           const CoreRef<CoreFsys>& given, bool configuredByText);
 
-    // Once all sections have been read.
+    // Sets all other paths, once all sections have been read.
     void derive (const ProcessorSettings&, std::string_view moduleFolder);
 
     bool isConfigured = false; // by DATAPATH or the registry

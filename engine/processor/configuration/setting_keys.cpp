@@ -305,7 +305,7 @@ void logLine (std::string_view key, std::string_view separator, std::string_view
 
 void readSettings (const CoreNode& section, ProcessorSettings& settings)
 {
-    // The tick period and the look-ahead stand in for each other.
+    // Where only one of PROGRAMRATE and AHEADLENGTH is given, the other takes its value.
     settings.programRate = settings.aheadLength.load();
     forEachKey ([&] (const SettingKey& row) { readKey (section, row, settings); });
     if (! section.hasValue (keyword::aheadLength))

@@ -1,4 +1,4 @@
-// What a save of the settings writes, or leaves alone, as one.
+// Lines of the configuration that a save writes together, or leaves alone together.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

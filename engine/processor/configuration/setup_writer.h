@@ -5,7 +5,7 @@
 
 namespace vorlan
 {
-// What the settings are by now, as a save writes them.
+// The present settings, in the form in which a save writes them.
 std::vector<SetupEntry> setupEntries (const Configuration&, const MidiControllerMap&, double tempo);
 
 // Writes the entries that have changed since they were read or saved, and those that the file lacks; all else

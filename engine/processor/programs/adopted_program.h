@@ -1,4 +1,4 @@
-// What a processor knows of the program that it plays, for those who hold no lock.
+// What any thread may ask about the playing program without holding a lock.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

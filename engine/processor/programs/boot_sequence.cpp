@@ -181,7 +181,7 @@ CoreString BootSequence::loadFirstProgram()
     return withDetail (texts::bootFirstProgramOk, parts.library.locationName (parts.status.currentLocation));
 }
 
-// So that the next start finds every key.
+// Saves the keys that the configuration lacks, so that the next start finds them.
 CoreString BootSequence::completeSettings()
 {
     const AudioGate::ProgramHold hold (parts.gate);

@@ -31,7 +31,7 @@ public:
 
     explicit BootSequence (const Parts& processorParts) : parts (processorParts) {}
 
-    // The next step, or all that remain. After a failed one no other runs, and the processor stays in
+    // Runs the next step, or all that remain. After a failed step no other runs, and the processor stays in
     // standby.
     BootReport boot (bool runAll);
 
@@ -39,7 +39,7 @@ public:
     void bootAndPublish (bool runAll);
     BootReport publishedReport() const { return published.get(); }
 
-    // True when the processor is still booting afterwards, so has failed to.
+    // Runs the steps that remain. True when the boot has failed, so that the processor is still booting.
     bool completeBootIfPending();
 
     bool hasFailed() const { return bootError; }

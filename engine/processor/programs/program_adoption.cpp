@@ -40,7 +40,7 @@ bool ProgramAdoption::adopt()
     return parts.gate.programAdopted;
 }
 
-// Only the programs of a container are held to their versions.
+// Only programs in a container are checked for the engine versions that they were made for.
 bool ProgramAdoption::suitsThisEngine() const
 {
     const auto& header = parts.program.header;

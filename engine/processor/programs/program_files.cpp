@@ -35,7 +35,8 @@ CoreString ProgramFiles::open (int location, std::int32_t sampleRate, bool toler
 
     programBaseFolder = inSetupContainer ? dataFolder() : folderOf (file.name);
 
-    // Even a setup container has a folder, and without one loose files would be sought in the host's.
+    // Without a folder, loose files would be looked for in the host's current folder, so the folder of the
+    // setup container takes its place.
     const bool hasNoFolder = programBaseFolder.isEmpty() && resources.isSet();
     libraries.fileSystem->setBaseFolder (hasNoFolder ? resources->baseFolder() : programBaseFolder);
 
@@ -77,7 +78,7 @@ CoreString ProgramFiles::openInit()
     return textOf (0, false);
 }
 
-// A program that was listed without an extension, and deferred, gets one only by being read.
+// The name of a deferred program may lack its extension, which is found when the program is read.
 ProgramFile ProgramFiles::programFileOf (int location)
 {
     if (splitPath (library.locationProgramFile (location).name).extension.empty())
@@ -126,7 +127,7 @@ bool ProgramFiles::loadPreferringSetupFolder (int location, const CoreString& na
     return libraries.fileSystem->load (path, texts::none, false, resources);
 }
 
-// From the vector folder, else from beside the programs.
+// Loads the vector container from the vector folder, or else from the program folder.
 bool ProgramFiles::loadVectorContainer (int location, CoreFsys& files)
 {
     const auto name = library.locationVectorFile (location, true);

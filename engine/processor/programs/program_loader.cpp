@@ -9,7 +9,7 @@ namespace vorlan
 {
 namespace
 {
-// Such a program at location 0 is loaded like any other, patches and all.
+// Location 0 is read without patches, as the fallback, unless its program has UNIVERSALINIT.
 bool isUniversalInit (std::string_view text)
 {
     const auto root = readTreeOrNull (text);
@@ -37,7 +37,7 @@ void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
     loads.pendingCopy = loads.pendingValue.load();
 }
 
-// The playing program stands for a location of the same name and file. False for any other.
+// Keeps the playing program when the location has the same name and file, and returns whether it does.
 bool ProgramLoader::takeOverDuplicate (std::int32_t location)
 {
     const AudioGate::ProgramHold hold (parts.gate);
@@ -67,7 +67,8 @@ bool ProgramLoader::loadProgramLocked (std::int32_t location, SelectOptions opti
     const bool loaded = found || (location != 0 && loadProgram (0, {}));
     loads.requestedProgramMissing = ! found;
 
-    // Before the lock goes: a chunk taken next would store this program in the last one's location.
+    // This must happen under the same lock as the load. Otherwise a call of getChunk could store the new
+    // program in the previous location.
     makeCurrent (location);
 
     if (! options.keepStandby && parts.gate.softwareBypass)
@@ -96,7 +97,7 @@ bool ProgramLoader::loadProgram (std::int32_t location, SelectOptions options)
         engineLogError ({ "location ", std::to_string (location), " can't be loaded: ", error.what() }, 1);
     }
 
-    // This is what frees the vector files, so it follows a failure too.
+    // Closing the streams frees the vector files, so it must happen after a failure too.
     fileSystem.closeStreamsOfType (texts::wavExtension);
     parts.libraries.initFileSystem->closeStreamsOfType (texts::wavExtension);
 
@@ -160,7 +161,8 @@ void ProgramLoader::reloadListedLocation()
                    { .keepStandby = true, .tolerateMissing = true, .evenIfPlaying = true });
 }
 
-// Only a variant for another rate gives way to the listed file. Any other program was put there on purpose.
+// Replaces a variant for another rate by the location's listed file. Any other program was put there on
+// purpose, and stays.
 void ProgramLoader::restoreListedLocation()
 {
     const AudioGate::ProgramHold hold (parts.gate);

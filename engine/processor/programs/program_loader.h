@@ -17,7 +17,7 @@ struct SelectOptions
     bool evenIfPlaying = false;   // the location has changed under its name, so it is no duplicate
 };
 
-// What loads leave for callers to find. Any thread reads and writes these, also during a load.
+// The results of loads, which callers poll. Any thread reads and writes these, also during a load.
 struct LoadStatus
 {
     std::atomic<std::int32_t> requestedLocation { 0 };
@@ -26,14 +26,16 @@ struct LoadStatus
     // What plays is not the program of the location that was asked for.
     std::atomic<bool> requestedProgramMissing { true };
 
-    // The location holds a hosted setup, which the core builds while location 0 plays here. The second says
-    // that this one or the one before does, so that the core has slots to rebuild.
+    // pluginProgram: the location holds a hosted setup, which the core builds while location 0 plays here.
+    // hostedSetupChanged: this location or the previous one holds a hosted setup, so the core has to rebuild
+    // its slots.
     std::atomic<bool> pluginProgram { false }, hostedSetupChanged { false };
 
     std::atomic<bool> locationLoaded { false }, filesLoaded { false };
     std::atomic<bool> loadFinished { false }, shortLoad { false };
 
-    // A requester's number, which the next selection copies for it to read once.
+    // A caller leaves a number in pendingValue. The next selection copies it to pendingCopy, where it is read
+    // once.
     std::atomic<std::int16_t> pendingValue { 0 }, pendingCopy { 0 }, pendingGate { 0 };
 };
 
@@ -58,12 +60,12 @@ public:
     // The location becomes the current one, even when location 0 plays in its place.
     void selectProgram (std::int32_t location, SelectOptions = {});
 
-    // Always loads, and is no change of state. False when location 0 has failed too: the route then stays
-    // dry.
+    // Always loads, and doesn't mark the state as changed. False when location 0 has failed too: the output
+    // then stays dry.
     bool loadProgramLocked (std::int32_t location, SelectOptions = {});
 
-    // The first remembers which programs the boot has listed. The second loads the current location again,
-    // from the file of the rate in force, or else from the listed one.
+    // keepListedLocations remembers which programs the boot has listed. reloadListedLocation loads the
+    // current location again, from its file for the present sample rate, or else from the listed one.
     void keepListedLocations();
     void reloadListedLocation();
 

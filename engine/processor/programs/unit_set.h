@@ -38,10 +38,10 @@ public:
     bool setUpUnit (int unit, int level, UnitSizes);
     bool restartAll();
 
-    // They keep their nodes.
+    // Tears all units down, but keeps their nodes.
     void tearDownAll();
 
-    // Before the program replaces its nodes, or goes. It tears the units down too.
+    // Must be called before the program replaces or deletes its nodes. Tears the units down too.
     void dropNodes();
 
     // The sub-block length and what follows from it, for the units as they are set up now.
@@ -51,10 +51,10 @@ public:
     void setSampleRate (std::int32_t hertz);
     void clear();
 
-    // One sub-block. The chain is room for as many samples.
+    // Convolves one sub-block. The chain is a scratch buffer for as many samples.
     void convolve (InputPair input, OutputPair output, int count, OutputPair chain, const SmoothTables&);
 
-    // Those that play: within the configuration's HDIM and the program's.
+    // How many units play, within the HDIM of the configuration and that of the program.
     std::atomic<std::int16_t> unitCount { 0 };
 
     std::atomic<std::int16_t> crossfadeType { -1 }; // the program's SMOOTH while it is in effect

@@ -12,24 +12,24 @@ namespace vorlan
 class BlockDispatch;
 class ProgramChain;
 
-struct UnitSetupParts
-{
-    CoreRef<CorePool> pool;
-    ProcessorSettings& settings;
-    const BlockSizes& sizes;
-    const std::atomic<std::int32_t>& sampleRate;
-    AudioGate& gate;
-    ProgramChain& program;
-    const ProgramSwitches& switches;
-    UnitSet& units;
-    ProgramRate& programRate;
-    BlockDispatch& dispatch;
-};
-
-class UnitSetup : private UnitSetupParts
+class UnitSetup
 {
 public:
-    explicit UnitSetup (const UnitSetupParts& parts) : UnitSetupParts (parts) {}
+    struct Parts
+    {
+        CoreRef<CorePool> pool;
+        ProcessorSettings& settings;
+        const BlockSizes& sizes;
+        const std::atomic<std::int32_t>& sampleRate;
+        AudioGate& gate;
+        ProgramChain& program;
+        const ProgramSwitches& switches;
+        UnitSet& units;
+        ProgramRate& programRate;
+        BlockDispatch& dispatch;
+    };
+
+    explicit UnitSetup (const Parts& processorParts) : parts (processorParts) {}
 
     // ---- Under a DryPause.
 
@@ -80,5 +80,7 @@ private:
     void restartUnits();
     std::int64_t timeLevel (int level, const UnitCall&, int kernelLength);
     SampledTime toSamples (double microseconds) const;
+
+    Parts parts;
 };
 } // namespace vorlan

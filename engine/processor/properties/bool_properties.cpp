@@ -18,7 +18,7 @@ void setPacingOff (CorePrcs& p, bool off)
     p.switches.pacingOff = off;
 }
 
-// From here until the reload the host's rate is not heard.
+// Until the reload, the host's sample rate is ignored.
 bool takeRateConversionRequest (CorePrcs& p)
 {
     if (! p.sampleRates.takeConversionRequest())

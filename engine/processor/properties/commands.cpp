@@ -51,7 +51,7 @@ constexpr Command table[] = {
       [] (CorePrcs& p)
       { p.kept.listingNames = listDirectory (p.kept.listingFolder, p.kept.listingPattern); } },
 
-    // The program. The block step never touches a PRM.
+    // The program. The block step doesn't use PRMs, so programLock is enough for them.
     { CommandId::applyEvf, edit | eachEvf, [] (CorePrcs& p, At i) { evf (p, i).reconfigure(); } },
     { CommandId::applyDnm, edit | eachDnm, [] (CorePrcs& p, At i) { dnm (p, i).applyEdits(); } },
     { CommandId::applyEnv, edit | eachEnv, [] (CorePrcs& p, At i) { env (p, i).applyEdits(); } },

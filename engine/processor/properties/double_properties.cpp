@@ -20,7 +20,7 @@ const Element& secondSetOf (CorePrcs& p, At i)
     return p.program.element (p.units.hybridMode && i.first == 0 ? p.program.lastElement() : i.first);
 }
 
-// In dB: of an AUX control, or with a second index of an EVF.
+// The level in dB of an AUX control or, with a second index, of an EVF.
 double auxLevel (CorePrcs& p, At i)
 {
     if (i.second >= 0)
@@ -140,7 +140,8 @@ constexpr DoubleProperty table[] = {
       [] (CorePrcs& p, At i) { return evf (p, i).releaseControl().maximum(); } },
     { DoubleId::evfFilterFrequency, edit | eachEvf, evfSetting<&EvfSettings::filterFrequency>, writable },
 
-    // DNMs and ENVs read what is in force, and write their edits.
+    // DNMs and ENVs: a get reads the settings in force, and what is set waits for the command that applies
+    // it.
     { DoubleId::dnmRange, held | eachDnm, [] (CorePrcs& p, At i) { return dnm (p, i).settings().rangeLimit; },
       changeDnm<&DnmSettings::rangeLimit> },
     { DoubleId::dnmGainPad, held | eachDnm, [] (CorePrcs& p, At i) { return dnm (p, i).settings().gainPad; },

@@ -1,4 +1,4 @@
-// What the typed calls do with paths and with files of their own.
+// The path macros, property files and container imports behind a processor's variables.
 #include "engine/processor/properties/file_properties.h"
 
 #include "engine/documents/keywords/keywords.h"

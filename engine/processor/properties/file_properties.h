@@ -1,4 +1,4 @@
-// What the typed calls do with paths and with files of their own.
+// The path macros, property files and container imports behind a processor's variables.
 #pragma once
 
 #include "engine/library/program_library.h"
@@ -27,7 +27,7 @@ private:
     CoreNode::Owned root;
 };
 
-// Rewrites the first item of the container whose name holds the given file's as a plain document. That
-// happens in memory: no file is written. False when there is no such item, or it is no document.
+// Rewrites the first item of the container whose name contains the given file's name as a plain document.
+// That happens in memory: no file is written. False when there is no such item, or it is no document.
 bool importContainer (const CoreRef<CorePool>&, std::string_view itemFile, std::string_view containerPath);
 } // namespace vorlan::properties

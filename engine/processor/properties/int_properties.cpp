@@ -42,7 +42,7 @@ constexpr IntProperty table[] = {
     { IntId::subBlockLength, units<&UnitSet::subBlockLength> },
     { IntId::largestShortBlock, [] (CorePrcs& p) { return p.entry.longestShortCall.load(); } },
     { IntId::processingLoad, indexed,
-      [] (CorePrcs& p, At i) { return p.load.percent (i.first, p.status.sampleRate); } },
+      [] (CorePrcs& p, At i) { return p.cpuLoad.percent (i.first, p.status.sampleRate); } },
 
     // Programs
     { IntId::currentLocation,

@@ -1,4 +1,4 @@
-// What a processor keeps only for its callers, from one typed call to a later one.
+// Values that a processor doesn't use itself: one typed call leaves them for a later one.
 #pragma once
 
 #include "engine/processor/state/guarded.h"

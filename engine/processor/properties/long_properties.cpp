@@ -25,7 +25,7 @@ void setProgramRate (CorePrcs& p, std::int32_t microseconds)
     p.programRate.selectProgramRate (microseconds);
 }
 
-// Times come in samples, as the present rate counts them.
+// Times are given in samples at the present sample rate.
 SampledTime timed (CorePrcs& p, std::int32_t samples)
 {
     return { samples, p.status.sampleRate };
@@ -71,7 +71,7 @@ constexpr LongProperty table[] = {
     { LongId::wheelParameter, afterBoot, writeOnly,
       [] (CorePrcs& p, std::int32_t index) { p.kept.wheelParameter = index; } },
 
-    // The audio thread may call these. The rack's two figures have no row: nothing here would read them.
+    // The audio thread may call these. rackLatency and rackOffset have no row, since no processor uses them.
     { LongId::latency, [] (CorePrcs& p) { return p.compensation.reportedLatency(); } },
     { LongId::advanceModulation, writeOnly,
       [] (CorePrcs& p, std::int32_t samples) { p.clock.advanceModulation (samples); } },

@@ -5,8 +5,8 @@
 //     { DoubleId::prmBarFill, held | eachPrm, [] (CorePrcs& p, At i) { return prm (p, i).barPosition(); } },
 //
 // A getter takes the processor and, if it needs one, the index pair; a setter has the value between the two.
-// A getter that gives a reference makes a setter too: that is `writable`. The rules are kept before either
-// runs.
+// A getter that gives a reference makes a setter too: that is `writable`. The rules are checked before a
+// getter or setter runs.
 #pragma once
 
 #include "engine/processor/state/guarded.h"
@@ -70,7 +70,7 @@ inline constexpr Rules afterBoot { .readsAfterBoot = true, .writesAfterBoot = tr
 inline constexpr Rules getAfterBoot { .readsAfterBoot = true };
 inline constexpr Rules setAfterBoot { .writesAfterBoot = true };
 
-// For those whose callee checks the indexes.
+// For rows whose getter or setter checks the indexes itself.
 inline constexpr Rules indexed { .needsPair = true };
 
 constexpr Rules below (int firstCount, int secondCount = 0)

@@ -17,7 +17,8 @@ constexpr std::string_view kBank = "BANK", kList = "LIBRARY";
 constexpr std::int16_t kControllerChannel = 42;
 constexpr int kTestMilliseconds = 5000;
 
-// The caller supplies the words, as values of the store: one key for the beginning, and one for a detail.
+// What a step shows. The words are values that the caller has put into the store: those under wordsKey, and a
+// detail behind them.
 struct Message
 {
     enum class Form
@@ -51,7 +52,7 @@ struct BatchInterpreter::Step
     Message message;
     std::string_view next = kEnd;
 
-    // Those that begin a load by number wait, without any effect, until there is one.
+    // Steps that begin a load by number do nothing until the store has a number.
     bool needsNewProgram() const { return name.starts_with (kReadProgram) && ! name.ends_with ("_2"); }
 };
 
@@ -286,7 +287,7 @@ void BatchInterpreter::selectChoiceWithGains()
         ParameterMemory::gains (parts.program).restore();
 }
 
-// Round the library, but past location 0.
+// Selects the next location in use. Behind the last one it starts over, but skips location 0.
 void BatchInterpreter::selectNext()
 {
     keepProgram();

@@ -68,7 +68,8 @@ std::vector<std::int32_t> CombinationIndex::combinationAt (std::int32_t location
     return found != ordinalOfSum.end() ? combinationNumbered (found->second) : std::vector<std::int32_t>();
 }
 
-// The ordinal is a number whose digits are positions within the levels; the top level's counts fastest.
+// The ordinal is a mixed-radix number: each digit is a position within a level, and the top level is the last
+// digit.
 std::vector<std::int32_t> CombinationIndex::combinationNumbered (int ordinal) const
 {
     std::vector<std::int32_t> combination (levels.size());

@@ -25,8 +25,9 @@ public:
     // Lists every way to take one item from each level; none when there would be too many.
     void rebuild();
 
-    // The location with the chosen item in place of the one of its level. It stays as it is when no
-    // combination adds up to it, and it is the choice itself while the index is off.
+    // The location that results when the chosen item replaces the one of its level. When no combination adds
+    // up to the given location, it is returned unchanged. While the index is off, the choice itself is
+    // returned.
     std::int32_t combine (std::int32_t location, std::int32_t choice) const;
 
     bool combinationHas (std::int32_t location, std::int32_t item) const;

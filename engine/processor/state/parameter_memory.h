@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// The parameters keep the values themselves, so the two halves need not meet in one call.
+// The values are remembered in the parameters themselves, so another ParameterMemory can restore them.
 struct ParameterMemory
 {
     static ParameterMemory all (const ProgramChain& program)
@@ -14,7 +14,7 @@ struct ParameterMemory
         return { program.components().hostParameters, HostParameter::Freeze::ignore };
     }
 
-    // Not where a program has MIX9 and MIX10 in their place.
+    // The input and the output gain. Where these are MIX9 and MIX10, nothing is restored.
     static ParameterMemory gains (const ProgramChain& program)
     {
         return { all (program).parameters.subspan (ProgramComponents::kGainIn, 2),

@@ -20,7 +20,8 @@ bool namesFile (const CoreString& name)
     return ! name.isEmpty() && name != texts::none;
 }
 
-// A container may know an item with its folder or without. Writing the other form would leave both in it.
+// A container may list an item with or without its folder. A save must use the same form, or the container
+// would hold the program twice.
 CoreString storedNameOf (const CoreFsys& container, const CoreString& name)
 {
     auto stored = name;
@@ -104,7 +105,7 @@ bool ProgramStore::writeLooseFile (const CoreString& name, const CoreString& tex
     return document.saveFile (path, true, false, isJson);
 }
 
-// The other items of the file survive; when they can't be read, so does the file.
+// Keeps the other items of the container. When they can't be read, the file isn't touched.
 bool ProgramStore::writeContainer (const CoreString& name, const CoreString& text) const
 {
     const auto& folder = parts.loader.files.baseFolder();
@@ -130,7 +131,7 @@ void ProgramStore::setProgramFileName (std::string_view name)
         if (! acceptsNewName (name))
             return;
 
-        // With a file of its own it must not load the old one's for another rate.
+        // A location with a new file must not load the old file's variants for other rates.
         parts.library.setLocationAlternativeFileName (location, texts::none);
     }
     rename (name);
@@ -194,7 +195,7 @@ bool ProgramStore::acceptsNewName (std::string_view name)
     return false;
 }
 
-// A packed program must name its vectors from now on: they no longer go by its own name.
+// A packed program finds its vector container by its own name, so a renamed one must name the container.
 void ProgramStore::rename (std::string_view name)
 {
     const std::int32_t location = parts.status.currentLocation;
@@ -211,7 +212,7 @@ void ProgramStore::rename (std::string_view name)
     parts.program.header.vectorFileName = parts.library.locationVectorFile (location, true);
 }
 
-// From the current one on, and round to location 0. -1 when there is none.
+// Searches from the current location on, then from location 0. -1 when all are in use.
 int ProgramStore::nextFreeLocation()
 {
     const std::int32_t current = parts.status.currentLocation;

@@ -25,21 +25,22 @@ public:
     // The document that it was loaded from, with all edits.
     CoreString programText();
 
-    // Not while location 0 plays in its place, nor once a list or a move has given the location another file.
-    // A save would then put the playing program over a different one.
+    // False while location 0 plays in its place, and after a list or a move has given the location another
+    // file: a save would then overwrite a different program.
     bool playsCurrentLocation() const;
 
-    // Into the current location, where the next load of it finds it; unless that is another program's.
+    // Stores the program in the current location, where the next load finds it, unless playsCurrentLocation
+    // is false.
     void storeInLibrary();
 
-    // Into the current location's file. A program of a ".V2S" is never written; other failures and refusals
-    // are logged.
+    // Saves the program to the current location's file. A program of a ".V2S" is never written; other
+    // failures and refusals are logged.
     void storeProgram();
 
     // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.
     void setProgramFileName (std::string_view name);
 
-    // Into the next free location, which becomes the current one.
+    // Saves the program to the next free location, which becomes the current one.
     void saveProgramAs (std::string_view name);
 
     // "Warm_01" for Warm.xml, or the first name after that which no file has. Empty without a file name.

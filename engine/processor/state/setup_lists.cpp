@@ -37,8 +37,8 @@ bool SetupLists::applySetupText (std::string_view text, bool quiet)
 
 void SetupLists::remember (std::string_view text)
 {
-    // Entries are matched by the raw texts of their numbers. Written out and read again, a file's have the
-    // same blanks around them as those that came back in a chunk.
+    // Entries are matched by their numbers as raw texts, with all blanks. Once written and read again, the
+    // numbers from a file have the same blanks as those from a state chunk.
     auto list = readTreeOrNull (writeXmlText (readTreeOrNull (text).get()));
     if (list == nullptr || list->findChild (keyword::setup) == nullptr)
         return;

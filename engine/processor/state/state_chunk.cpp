@@ -75,7 +75,7 @@ CoreString StateChunk::lazyChunk()
     return chunk.toText (false, false);
 }
 
-// All their entries, or with CHUNKADDONSETUP that of the location alone.
+// Adds all entries of the setup lists, or with CHUNKADDONSETUP only that of the location.
 void StateChunk::addSetupLists (CoreNode& setup, std::int32_t location) const
 {
     const auto& lists = parts.setupLists.setupDocument();
@@ -110,7 +110,8 @@ CoreString StateChunk::programChunk()
 
     try
     {
-        // Between a chunk and its load, the location holds the next program already.
+        // While a chunk is being set, the location already holds the new program, though the old one still
+        // plays.
         if (! inProgress)
             parts.store.storeInLibrary();
         if (parts.status.programChanged)
@@ -218,7 +219,7 @@ void StateChunk::recallLazy (std::string_view text, std::int32_t location)
     if (values == nullptr)
         return;
 
-    // Nobody is to hear the program with its own values before it has the chunk's.
+    // The output stays dry until the chunk's values are set, so that the program is never heard with its own.
     const AudioGate::DryHold dry (parts.gate);
     auto& settings = parts.settings;
 
@@ -248,8 +249,8 @@ void StateChunk::recallProgram (std::int32_t location)
                                   .tolerateMissing = true,
                                   .evenIfPlaying = true };
 
-    // Without its alternative name the location looks for no rate's file, which would replace the chunk's
-    // program.
+    // This call takes the alternative name out of the location until the loads are done. With it, they would
+    // look for a file for the sample rate, which would replace the chunk's program.
     const auto alternativeName = parts.library.locationAlternativeFileName (location);
 
     parts.loader.selectProgram (location, options);

@@ -2,7 +2,7 @@
 //
 //   the program   SETUP { SELECTEDPROGRAM, PATCH, PROGRAM { ... } }
 //   lazy          SETUP { ORIGINALFILENAME, SELECTEDPROGRAM, PROGRAMLAZY { MIX1 ..., FORCERATE }, PATCH }
-//   "NOCHUNK"     nothing to recall; set, it does the reload that a setup list has asked for
+//   "NOCHUNK"     nothing to recall; setting it does the reload that a setup list has asked for
 #pragma once
 
 #include "engine/processor/programs/boot_sequence.h"
@@ -37,17 +37,19 @@ public:
     // It leaves the audio alone.
     CoreString getChunk (bool lazy);
 
-    // One that is too large, unreadable or without SETUP changes nothing. Any other completes a pending boot.
+    // A chunk that is too large, unreadable or without SETUP changes nothing. Any other completes a pending
+    // boot.
     void setChunk (std::string_view bytes, bool delayed);
 
-    // Each sets its chunk once: the one that was delayed, and the last that was taken.
+    // These set the delayed chunk, and the one that getChunk has last returned. Each can be set only once.
     void applyDelayedChunk() { setChunk (delayedChunk.take(), false); }
     void applyLastChunk() { setChunk (lastChunk.take(), false); }
 
     // Loads the current location's variant for the rate in force, with the parameters as they are.
     void reloadForRate();
 
-    // When such a reload is pending, leaves it to the next chunk that is set, in place of that chunk.
+    // When a reload for a new rate is pending, keeps the present state for it. The next setChunk then does
+    // the reload, and sets this state instead of its own chunk.
     void takeRateSnapshot();
 
     // Any thread reads and writes these.

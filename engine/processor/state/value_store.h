@@ -15,7 +15,7 @@ public:
     void reset();
     void set (std::string_view key, std::string_view value);
 
-    // Empty for a key that was never set. "NULL" is how callers spell "0", and comes back as that.
+    // Empty for a key that was never set. Callers write "NULL" for "0", and get "0" back.
     CoreString get (std::string_view key) const;
 
 private:

@@ -8,20 +8,20 @@ namespace vorlan
 {
 class VectorNode;
 
-// From the start of the pre-delay. There are two sets: time-domain algorithms play the first,
-// frequency-domain algorithms the second.
+// An element's lengths, which include its pre-delay. There are two sets: time-domain algorithms play the
+// first, frequency-domain algorithms the second.
 struct ElementLengths
 {
     using Pair = std::array<SampledTime, 2>;
 
-    // The greatest length that a limit allows.
+    // The longest kernel, rounded up to a valid length that leaves room behind the pre-delay.
     static int roomFor (int longestKernel, int preDelay);
 
-    // From what a program asks for, where a negative length stands for that of the longest input.
+    // Turns a program's settings into lengths. A negative requested length means that of the longest input.
     static ElementLengths derive (Pair requested, Pair fadeOuts, SampledTime longestInput, int preDelay,
                                   int longestKernel);
 
-    // Shortens the fade-outs that no longer fit.
+    // Sets the lengths, and shortens a fade-out that is longer than they allow.
     void request (Pair);
 
     int longestFadeOut (int set) const
@@ -38,11 +38,10 @@ struct ElementLengths
 
 struct Element
 {
-    // What a player's call names as its kernels. The second pair is there only in H1 of a program with
-    // SMOOTH.
+    // The kernels that the player gets. Only H1 of a program with SMOOTH has a second set of buffers.
     InputPair kernels (int bufferSet = 0) const;
 
-    // All but the block length and the size hint, which are the processor's.
+    // Leaves the block length and the size hint for the processor to fill in.
     UnitSizes unitSizes() const;
 
     bool active = false; // loaded; else it has no node, and its lengths are 0

@@ -148,7 +148,8 @@ private:
                  { .active = true, .node = plan.tail->root, .lengths = lengths, .forceOt2 = forceOt2 });
     }
 
-    // One file at a time, so that each finds the memory of the one before. Returns the longest one's length.
+    // Reads one file at a time, so that each can reuse the memory of the one before. Returns the length of
+    // the longest.
     int readInputs (const Plan& plan)
     {
         const auto room = ElementLengths::roomFor (longestKernel(), preDelay);

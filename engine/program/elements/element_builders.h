@@ -7,13 +7,13 @@
 
 namespace vorlan
 {
-// Both throw WrongShape and OutOfMemory, and, once it is logged, the CoreAnsx of a file that can't be read.
+// Both functions throw WrongShape, OutOfMemory, or a CoreAnsx for a file that can't be read, which they log.
 
 RawElements buildRawElements (const Section& program, const ReadingContext&, MemoryBudget&);
 
 struct ElementRoles
 {
-    int stretched = -1; // the index of the one that needs memory for that
+    int stretched = -1; // the index of the element that the time stretch works on, which takes more memory
     bool isHybrid = false;
 };
 

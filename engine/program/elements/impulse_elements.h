@@ -30,8 +30,7 @@ public:
     const AlgorithmTable* algorithm (int index) const { return algorithms[std::size_t (index)]; }
     void setAlgorithm (int index, const AlgorithmTable*);
 
-    // For a load: it drops all, puts in those that it has built, and starts them once the signals have
-    // values.
+    // A load calls clear, put for each element that it has built, and start once the signals have values.
     void clear();
     void put (int index, Element);
     void start();
@@ -41,7 +40,7 @@ public:
     void clearMarks();
     bool hasTwoBufferSets() const;
 
-    // ProgramChain explains these.
+    // program_chain.h describes these edits.
     void selectVariant (int index, int variant);
     bool reload (int index, int variant, SampledTime length);
     bool setSecondFadeOut (int index, SampledTime time);

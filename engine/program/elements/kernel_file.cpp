@@ -30,8 +30,8 @@ double sumOf (std::span<const double> samples)
     return std::accumulate (samples.begin(), samples.end(), 0.0);
 }
 
-// The filter also rings before the first sample that is kept. That sample gets what is lost there, which
-// keeps the kernel's gain at the low frequencies.
+// The resampling filter rings before the first kept sample, too. What is cut off there is added to that
+// sample, which keeps the kernel's gain at DC.
 void convertKernel (std::span<const double> frames, std::span<double> kernel, RateChange change,
                     int firstKept)
 {

@@ -17,7 +17,7 @@ public:
     int length() const; // with the zeros in front
     int leadingZeros() const { return zeros; }
 
-    // What follows the zeros. A mono file has the same on both sides.
+    // The samples behind the zeros. A mono file has the same on both sides.
     std::span<const double> side (int index) const;
 
 private:

@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// Its message is the name of the element's section.
+// Thrown for an element's section that isn't a valid tree. The message is the section's name.
 class WrongShape : public CoreAnsx
 {
 public:
@@ -28,13 +28,13 @@ struct VectorTree
     int nodeCount, syncWriterCount;
 };
 
-// The section Hn or RAWn. All but the constructor throw WrongShape.
+// The section Hn or RAWn. Reading its root or its tree throws WrongShape.
 class ElementSection
 {
 public:
     ElementSection (const Section& program, std::string_view kind, int index);
 
-    // Without any ELEMENT it is not loaded, and has no tree.
+    // A section without an ELEMENT isn't loaded, and has no tree.
     bool isLoaded() const { return ! elements.empty(); }
 
     const CoreString& name() const { return sectionName; }

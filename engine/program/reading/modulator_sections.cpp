@@ -22,7 +22,7 @@ LfoSettings lfoSettings (const Section& lfo)
              .phaseSource = lfo.text (keyword::phaseSource) };
 }
 
-// Returns the last one that runs.
+// Returns the index of the last FUN that runs.
 int readFuns (const Section& program, const ProgramHeader& header, ProgramComponents& parts)
 {
     int last = -1;
@@ -145,7 +145,7 @@ PrmSettings prmSettings (const Section& prm, bool teskII)
 
 void readPrms (const Section& display, ProgramComponents& parts)
 {
-    // Where there are both, the second form is the one that stays.
+    // Where a program has both PRMn and TESKIIPRMn, the latter counts.
     for (const auto kind : { keyword::prm, keyword::teskIIPrm })
         readNumbered (display, kind, parts.prms,
                       [=] (const Section& section, PrmModulator& prm)
@@ -206,7 +206,7 @@ void readModulators (const Section& program, const ReadingContext& context, cons
     readPrms (program.child (keyword::display), parts);
     readAux (program.child (keyword::aux), parts);
 
-    // Their sections are read all the same, or a save would wipe them.
+    // The settings of disabled followers are read all the same, or a save would wipe their sections.
     if (context.settings.disableEvf)
         used.lastEvf = -1;
 }

@@ -15,7 +15,7 @@ class Section
 public:
     explicit Section (const CoreNode* sectionNode) : node (sectionNode) {}
 
-    // It is there, even if empty.
+    // Whether the section exists; it may be empty.
     explicit operator bool() const { return node != nullptr; }
 
     Section child (std::string_view key) const
@@ -42,11 +42,11 @@ public:
     double gain (std::string_view key) const { return findGain (key).value_or (1); }
     bool flag (std::string_view key) const { return number (key) != 0; }
 
-    // Cut, and held within the type's range.
+    // Truncated, and clamped to the type's range.
     int integer (std::string_view key, int fallback = 0) const;
     std::int16_t shortInteger (std::string_view key, int fallback = 0) const;
 
-    // In samples; the second is for the keys that a save writes.
+    // In samples. savedTime is for the keys that a save writes.
     int time (std::string_view key, int rate) const;
     SampledTime savedTime (std::string_view key, int rate, int fallback = 0) const;
 

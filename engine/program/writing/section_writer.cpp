@@ -11,7 +11,8 @@ SectionWriter SectionWriter::open (std::string_view key)
     auto* found = node.findChild (key);
     auto& section = found != nullptr ? *found : node.addChild (key);
 
-    // An empty section was read with an empty value, which would not come back once there are keys beside it.
+    // An empty section was read with an empty value in it. Once there are keys beside that value, it would be
+    // lost at the next save, so it is removed here.
     if (section.children().size() == 1 && section.firstChild()->isValue())
         section.clearChildren();
     return SectionWriter (section);
@@ -49,7 +50,7 @@ void SectionWriter::operand (std::string_view key, const Control& control)
     text (key, control.text());
 }
 
-// All of that name: the reader would take one that stayed.
+// Removes all elements of that name, since the reader would take any that stayed.
 void SectionWriter::remove (std::string_view key)
 {
     while (node.takeChild (key) != nullptr)

@@ -16,7 +16,8 @@ class SectionWriter
 public:
     explicit SectionWriter (CoreNode& section) : node (section) {}
 
-    // The section that the reader takes, with the keys that it has. A missing one is made.
+    // Opens the last section of that name, which is also the one that the reader takes. A missing section is
+    // created.
     SectionWriter open (std::string_view key);
 
     // The section is built whole, and only then takes the old one's place.

@@ -129,7 +129,7 @@ TEST_F (ProcessorThreads, audioPollsEditsChunksAndBatchesRunSideBySide)
             }
         }
 
-        // It has come through in working order.
+        // The processor still works.
         select (half);
         p.setbb (BoolId::bypass, false);
         EXPECT_NEAR (settledGain(), 0.5, 1e-9);

@@ -61,10 +61,10 @@ struct ProcessorRig
     // Plays silence until the fade from the dry signal is over.
     void settle() { play (std::vector<double> (32768)); }
 
-    // Where a constant input of 1 ends up.
+    // The output at which a constant input of 1 settles.
     double settledGain() { return play (std::vector<double> (32768, 1.0)).back(); }
 
-    // From that step to the end. Gives each step's message.
+    // Runs a batch from that step to the end, and returns each step's message.
     std::vector<std::string> runBatch (std::string_view step, const Keys& arguments = {});
     void select (int location) { processor->setbi (vorlan::IntId::selectProgram, location); }
 

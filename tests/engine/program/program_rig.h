@@ -21,7 +21,7 @@ std::string leafElement (std::string_view name, std::string_view common,
 extern const std::string exampleProgram;      // the one of docs/programs.md
 extern const std::string everySectionProgram; // also writes to the entries 1 to 3 of the sync bus
 
-// As a document has it, and enough to give back that many samples.
+// A time as documents spell it, which reads back as that many samples.
 std::string timeOf (int samples);
 
 struct ProgramRig
@@ -55,7 +55,7 @@ struct ProgramRig
 
     vorlan::VectorNode& root (int element = 0) const { return *program.element (element).node; }
 
-    // What a player would take now.
+    // The kernel that a player would take now.
     Samples kernel (int element = 0, int side = 0) const;
 
     // The left output of new players that are set up as the processor does it. The program does not tick.

@@ -261,7 +261,7 @@ TEST (ProgramSave, switchingToAHybridAndBackKeepsTheWholeKernelInTheSecondSet)
     EXPECT_EQ (rig.program.element (0).lengths.length, (Pair { 64, 600 }));
     EXPECT_EQ (rig.program.element (0).lengths.fadeOutLength, (Pair { 0, 50 }));
 
-    // One that TMS1 keeps whole loses nothing.
+    // Where TMS1 keeps H1 from being split into head and tail, the switch changes nothing.
     ASSERT_TRUE (rig.load ("SMOOTH=2 TMS1{} " + leafElement ("H1", "", { "k.wav" })));
     switchHybrid (true);
     EXPECT_EQ (rig.program.header.smooth, 2);

@@ -8,7 +8,7 @@ namespace
 using namespace vorlan;
 using namespace test;
 
-// The ticks, from 1, whose marks a player would see.
+// The ticks, counted from 1, after which a player would see the kernels marked as changed.
 std::vector<int> ticksWithMarks (ProgramRig& rig, int element, int count)
 {
     std::vector<int> marked;

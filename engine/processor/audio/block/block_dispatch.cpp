@@ -66,8 +66,9 @@ Block BlockDispatch::takeBlock (const Chunk& chunk)
 
 int BlockDispatch::runBesideWorker (const Block& block, bool mayHandOver)
 {
-    // The audio thread's only wait, and only for its own last block: every pause takes processingLock first.
-    // A render that is faster than real time must not lose that block.
+    // This is the audio thread's only wait. A render that is faster than real time must not drop the block
+    // that the worker still has. Nobody else can hold workerDone here, since all other threads take
+    // processingLock first.
     parts.gate.workerDone.acquire();
     if (parts.units.forcedHandOff || (parts.units.workerHandOff && mayHandOver))
     {

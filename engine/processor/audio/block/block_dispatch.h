@@ -38,7 +38,7 @@ public:
         BlockStep& step;
     };
 
-    // It starts the worker, when there is to be one.
+    // Starts the worker, if the configuration asks for one.
     BlockDispatch (CoreRef<CorePool>, const Parts&);
 
     // ---- For the audio thread, while it holds processingLock.

@@ -69,7 +69,8 @@ BlockStep::BlockStep (const CoreRef<CorePool>& pool, int dspBlockLength, const P
 
 void BlockStep::prepare()
 {
-    // The loop delays by this much anyway. So the DELAYER takes it off, and the output adds it again.
+    // The feedback loop has this latency anyway. The DELAYER's time is shortened by it, so that the echoes
+    // keep their distance, and the output is delayed by it in return.
     const auto loopLatency = parts.switches.programLatency + parts.units.subBlockLength;
     feedback.prepare (parts.units.subBlockLength, parts.switches.feedbackDelayOn ? loopLatency : 0);
     if (parts.switches.feedbackDelayOn)
@@ -90,7 +91,7 @@ void BlockStep::clear()
 
 void BlockStep::processBlock (const Block& block)
 {
-    parts.load.block.start();
+    parts.cpuLoad.block.start();
     parts.clock.beginBlock (block.periods, lastOutput);
 
     limiting = false;
@@ -102,11 +103,11 @@ void BlockStep::processBlock (const Block& block)
         done += processStretch (block, block.position + done, block.length - done);
 
     parts.hostControls.advanceMidi (kAllMessages);
-    parts.load.block.stop();
-    parts.load.count (block.length, parts.status.sampleRate);
+    parts.cpuLoad.block.stop();
+    parts.cpuLoad.count (block.length, parts.status.sampleRate);
 }
 
-// The whole road of a sample. Returns how many have gone along it.
+// The whole road of the samples through the program. Returns how many were processed.
 int BlockStep::processStretch (const Block& block, int position, int samplesLeft)
 {
     samplesLeft = std::min (samplesLeft, parts.rings.input.samplesBeforeEnd (position));
@@ -146,7 +147,8 @@ int BlockStep::processStretch (const Block& block, int position, int samplesLeft
     return stretch.count;
 }
 
-// A gain-pad program's sub-block is one sample. Mostly nothing could tell that from many at once.
+// A gain-pad program's sub-blocks are one sample long. Longer ones are faster, and give the same result
+// unless there is feedback, a synchronised trim, or a follower that looks ahead.
 bool BlockStep::mayRunToNextTick() const
 {
     return parts.switches.gainPad && ! parts.switches.feedbackOn && ! trimSync
@@ -218,10 +220,10 @@ void BlockStep::convolve (const Stretch& stretch)
         return;
     }
 
-    parts.load.convolution.start();
+    parts.cpuLoad.convolution.start();
     parts.units.convolve (asInput (stretch.input), stretch.output, stretch.count, chain.pair(),
                           parts.clock.smoothTables());
-    parts.load.convolution.stop();
+    parts.cpuLoad.convolution.stop();
 }
 
 void BlockStep::takeOutputGains (const Gains& gains)
@@ -314,7 +316,7 @@ void BlockStep::watchForOverload (const Stretch& stretch)
 
 void BlockStep::feedFollowers (const Block& block, const Stretch& stretch)
 {
-    // What lies beyond this sub-block has not had its trim yet.
+    // The input ring beyond this sub-block hasn't been trimmed yet.
     const auto trim = lookAhead > parts.units.subBlockLength ? block.gains.syncedTrim : 1;
     const auto heard = wet.pair();
 

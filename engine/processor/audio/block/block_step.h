@@ -38,7 +38,7 @@ public:
         LevelMeters& meters;
         HostControls& hostControls;
         ExternalCompensation& compensation;
-        ProcessingLoad& load;
+        ProcessingLoad& cpuLoad;
     };
 
     BlockStep (const CoreRef<CorePool>&, int dspBlockLength, const Parts&);
@@ -51,7 +51,8 @@ public:
     // Forgets the signal.
     void clear();
 
-    // What the dry mix leaves of the wet signal. The audio thread may ask at any time.
+    // The gain that the dry mix leaves to the wet signal (GAINDRYCOMPENSATION). The audio thread may ask at
+    // any time.
     double wetFactor() const { return wetShare.load (std::memory_order_relaxed); }
 
 private:

@@ -12,7 +12,7 @@ BlockWorker::BlockWorker (BlockStep& blockStep, CoreLock& workerDone) : step (bl
     if (! isRunning())
         throw CoreAnsx ("The processor's worker did not start");
 
-    // The audio thread waits for its blocks.
+    // The audio thread waits for the worker's blocks.
     setPriority (ThreadPriority::timeCritical);
     applyPriority();
 }

@@ -21,7 +21,8 @@ public:
     // has to be prepared again.
     void updateExternalDelay();
 
-    // The same under a DryPause. False, and a line in the log, when a stage can't be built.
+    // Prepares the stages under the caller's DryPause. A stage that can't be built is logged, and the result
+    // is false.
     bool prepareStages();
 
     // What the stages need beyond the allowance, and the latency as the host is told. For any thread.

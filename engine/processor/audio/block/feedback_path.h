@@ -9,7 +9,7 @@ namespace vorlan
 class FeedbackPath
 {
 public:
-    // Of each side of the output, what is added to the input.
+    // The gain at which the output is added to the input, and whether left and right are swapped.
     struct Mix
     {
         double gain = 0;
@@ -21,11 +21,12 @@ public:
     {
     }
 
-    // Under a pause. The output's delay makes up for what the loop takes off a DELAYER's time.
+    // Under a pause. The output's delay makes up for a DELAYER's time, which is shortened by the loop's
+    // latency.
     void prepare (int subBlockLength, int outputDelayLength);
     void clear();
 
-    // Both for the same samples, at most a sub-block.
+    // inject and remember are called in turn for the same samples, at most one sub-block.
     void inject (OutputPair input, int count, Mix);
     void remember (InputPair output, int count);
 

@@ -11,7 +11,8 @@ namespace vorlan
 // All linear.
 struct Gains
 {
-    // For the audio thread. A trim that may only rise by steps takes one with each pull.
+    // For the audio thread. A trim whose rise is limited (GAINPADTRIMRAISESTEP) moves by one step with each
+    // pull.
     void pull (ProgramChain&, const ProgramSwitches&, const ProcessorSettings&, double wetFactor);
 
     // What the dry route has to apply to be as loud as a neutral program.

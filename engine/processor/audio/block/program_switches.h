@@ -11,10 +11,10 @@ class ProgramChain;
 // The block step reads them, so they change under a pause only.
 struct ProgramSwitches
 {
-    // All of them, from a program that has just been loaded.
+    // Sets all switches for a program that has just been loaded.
     void adopt (const ProgramChain&, std::int32_t lookAheadSamples);
 
-    // The look-ahead figures alone, after an edit of LOOKAHEAD.
+    // Sets only the look-ahead, after an edit of LOOKAHEAD.
     void adoptLookAhead (const ProgramChain&);
 
     bool silent = false, gainPad = false;

@@ -11,7 +11,8 @@ namespace vorlan
 {
 namespace
 {
-// For one advance. The number of samples may come from a peer; any host's block stays below this.
+// The limit for one call of advanceModulation, whose number of samples may come from a peer on the network.
+// The blocks of real hosts stay below it.
 constexpr int kMostTicks = 8192;
 } // namespace
 
@@ -84,7 +85,7 @@ void ProgramClock::beginBlock (const TickPeriods& blockPeriods, double lastOutpu
 
 void ProgramClock::followPeriods (const TickPeriods& newPeriods)
 {
-    // Without SMOOTH a running period may end as it began.
+    // Without SMOOTH, the current period keeps its old length.
     const auto smoothPeriodChanged = newPeriods.tick != periods.tick && units.crossfadeType >= 0;
     if (std::exchange (selectionSeen, programRate.selections()) != programRate.selections()
         || smoothPeriodChanged)

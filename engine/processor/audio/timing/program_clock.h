@@ -19,21 +19,22 @@ public:
 
     // ---- For any thread. The next block step serves these; none takes a lock.
 
-    // One that doesn't advance time; not in standby.
+    // A tick that doesn't advance time. In standby the request is ignored.
     void requestTick() { tickRequested = ! gate.isStandby(); }
     void restartMixCycles() { pendingMixTicks = settings.mixRateCycles.load(); }
 
-    // Answers the linear level that the last request for this EVF has found.
+    // Requests the linear level of an EVF, and returns the one that the previous request has found.
     double requestFollowerLevel (int follower);
 
     // ---- Keeps the modulators of a processor moving that gets no audio. It only tries the locks, so the
     // audio thread may call it.
     void advanceModulation (std::int32_t samples);
 
-    // Evaluates the PRMs, after a tick unless the audio keeps them moving. It takes its locks itself.
+    // Evaluates the PRMs. When no audio has run since the last call, the modulators tick first. Takes its own
+    // locks.
     void refreshUserParameters();
 
-    // Without the tick, under programLock.
+    // Only evaluates the PRMs, under programLock.
     void evaluateUserParameters();
 
     // ---- For the block step.

@@ -14,10 +14,11 @@ namespace
 {
 constexpr std::int16_t kExportQuality = 4;
 
-// It leaves the countdowns room, and is a multiple of every sub-block length.
+// In samples: a multiple of every sub-block length, and small enough for countdowns in 32 bits.
 constexpr std::int32_t kLongestPeriod = 1 << 30;
 
-// The players stretch a table over the tick, so a tick of minutes needs no longer one.
+// In samples. The players stretch the crossfade table over the whole tick, so longer ticks need no longer
+// table.
 constexpr std::int32_t kLongestCrossfade = 1 << 16;
 
 std::int32_t periodOf (std::int32_t microseconds, std::int32_t hertz)
@@ -101,7 +102,8 @@ void ProgramRate::logNotedInterval()
 
 SmoothTables ProgramRate::smoothTables (int currentSet, std::int32_t samplesToNextFlip) const
 {
-    // `current` weights the second set's unit: that rises while its set is the one mixed last.
+    // The first table weights the unit with the second set of kernels, which fades in while that set is the
+    // current one.
     if (currentSet == 0)
         return { crossfadeFalling.all(), crossfadeRising.all(), samplesToNextFlip };
     return { crossfadeRising.all(), crossfadeFalling.all(), samplesToNextFlip };

@@ -1,4 +1,4 @@
-// How often a program ticks, and the tables under which SMOOTH crosses from one tick's kernels to the next.
+// How often a program ticks, and the tables with which SMOOTH crossfades from one tick's kernels to the next.
 #pragma once
 
 #include "engine/convolution/player/smooth_weights.h"
@@ -17,7 +17,7 @@ struct TickPeriods
     std::int32_t mix = -1;    // of the extra ticks that MIXRATECYCLES asks for
 };
 
-// All that changes it runs under a pause.
+// Calls that change the rate run under a pause.
 class ProgramRate
 {
 public:
@@ -39,7 +39,7 @@ public:
     // It goes up with every selection.
     std::uint32_t selections() const { return selectionCount; }
 
-    // Any thread may read these. The first is the slow interval, back in microseconds.
+    // Any thread may read these. The first is the slow interval after rounding, in microseconds.
     std::atomic<std::int32_t> programRateSetting;
     std::atomic<std::int32_t> programRateRequest; // what the last selection was given
 

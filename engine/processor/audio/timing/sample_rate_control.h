@@ -18,8 +18,9 @@ public:
     SampleRateControl (const ProcessorSettings&, ProcessorStatus&, AudioGate&, ProgramChain&,
                        const AdoptedProgram&, ProgramRate&);
 
-    // The host's rate, which comes again and again. While booting or in standby it is only kept as requested.
-    // True when the caller is to load the program's variant for it now (DYNAMICRATECONVERSIONTYPE 1).
+    // For a caller that reports the host's rate again and again. While booting or in standby it is only kept
+    // as requested. True when the caller is to load the program's variant for it now
+    // (DYNAMICRATECONVERSIONTYPE 1).
     bool updateSampleRate (std::int32_t rate);
 
     // For the boot: takes over the rate that was requested meanwhile.
@@ -29,10 +30,11 @@ public:
     bool forceRate (std::int32_t rate);
     bool forceProgramsRate();
 
-    // forceRate, and with DYNAMICRATECONVERSIONTYPE 2 to 4 a request for the variant in any case.
+    // Does forceRate. With DYNAMICRATECONVERSIONTYPE 2 to 4 it also requests the program's variant for the
+    // rate, even if the rate hasn't changed.
     void setHostRate (std::int32_t rate);
 
-    // The processor's rate alone: programs are still loaded at the rate that they were told before.
+    // Changes only the processor's rate. Programs are still loaded at the rate that was set before.
     void setRateWord (std::int32_t rate);
 
     // Sets rateConversionRequest: whether the program should be loaded again for the present rate. No lock.

@@ -1,4 +1,4 @@
-// The constants whose slips the eye would miss.
+// Constants in which a typing error would go unnoticed.
 #include "engine/documents/keywords/constant_numbers.h"
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/documents/keywords/keywords.h"
@@ -9,7 +9,7 @@
 
 namespace vorlan
 {
-// Usable while compiling, so also by any static object, in whatever order those are built.
+// Compile-time constants can be used by any static object, whatever the order of initialisation.
 static_assert (keyword::protectionDb == "PROTECTIONDB");
 
 TEST (ConstantTexts, keepTheirEscapesAndTrailingBlanks)

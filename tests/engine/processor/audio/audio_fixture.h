@@ -32,7 +32,7 @@ inline Stereo impulse (int frames, double left, double right)
     return signal;
 }
 
-// As long as the signal.
+// The result is as long as the signal.
 inline Stereo delayed (Stereo signal, int delay, double gain = 1)
 {
     for (auto& side : signal)
@@ -68,7 +68,7 @@ struct AudioRig : ProcessorRig
         settle();
     }
 
-    // In place, in calls of these lengths in turn.
+    // Processes the signal in place, in calls of these lengths in turn.
     template <typename Sample = double>
     Stereo run (const Stereo& signal, const std::vector<int>& lengths = { 1, 7, 64, 480, 3000 })
     {
@@ -94,7 +94,7 @@ struct AudioRig : ProcessorRig
                               .doublePrecision = std::is_same_v<Sample, double> });
     }
 
-    // Where constant inputs end up.
+    // The outputs at which constant inputs settle.
     std::array<double, 2> outputFor (double left, double right)
     {
         const auto output = run (constant (4096, left, right), { 512 });
@@ -111,7 +111,7 @@ struct AudioFixture : testing::Test, AudioRig
 inline const Keys kZeroLatency { { "ZEROLATENCY", "1" } };
 inline const Keys kBusyWorker { { "THREADS", "1" }, { "THREADSMINDIM", "64" }, { "NODROP", "1" } };
 
-// A clipper that leaves quiet signals alone, and is late by one sample less than it gathers.
+// A clipper that leaves quiet signals alone. Its latency is one sample less than the number that it gathers.
 inline std::string externalStage (int gathered)
 {
     return tag ("EXTERNAL1", tag ("FUN", "basicclipper") + tag ("CONSTSTRING1", "tanhmys")

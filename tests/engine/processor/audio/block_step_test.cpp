@@ -78,7 +78,7 @@ TEST_F (BlockStepTest, theTickIsRoundedAnewFromTheProgramsTimeAtEveryRate)
         p.setbi (IntId::updateSampleRate, rate);
         EXPECT_EQ (parts().programRate.currentPeriods().tick, tick);
 
-        // These select it anew too.
+        // These edits select the program rate again, too.
         p.setbh (ShortId::optimisationLevel, 3);
         p.setbh (ShortId::unitLimit, 1);
         p.setbh (ShortId::exportAudioQuality, std::int16_t (rate / 24000));
@@ -485,13 +485,13 @@ TEST_F (BlockStepTest, theLoadIsKnownAfterASecondOfAudioAndForgottenOnTheDryRout
     addKernelProgram ("Unit", { 1 }, true);
     boot();
     run (constant (40'000, 0, 0));
-    EXPECT_EQ (parts().load.block.secondsPerSample(), 0);
+    EXPECT_EQ (parts().cpuLoad.block.secondsPerSample(), 0);
 
     run (constant (5000, 0, 0));
-    EXPECT_GT (parts().load.convolution.secondsPerSample(), 0);
+    EXPECT_GT (parts().cpuLoad.convolution.secondsPerSample(), 0);
 
     processor->setbb (BoolId::bypass, true);
     run (constant (1, 0, 0));
-    EXPECT_EQ (parts().load.convolution.secondsPerSample(), 0);
+    EXPECT_EQ (parts().cpuLoad.convolution.secondsPerSample(), 0);
 }
 } // namespace

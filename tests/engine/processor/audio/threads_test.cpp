@@ -29,7 +29,7 @@ struct Performance
         }
     }
 
-    // From before the action begins until it has ended.
+    // Plays from before the action begins until it has ended.
     void playBeside (const std::function<void()>& action)
     {
         std::atomic<bool> isOver { false };

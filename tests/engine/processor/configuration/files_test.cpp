@@ -187,7 +187,7 @@ TEST_F (ConfigurationFiles, aLookAheadThatIsNotInUseIsSavedAllTheSame)
     EXPECT_EQ (parts().settings.aheadLength, 5000);
 }
 
-// A setup may set a key of MASTER's anew. Where it does, MASTER's is for the others.
+// A setup's section can override a key of MASTER, whose value then only holds for the other setups.
 TEST_F (ConfigurationFiles, aSetupIsSavedInItsOwnSectionAndBendsNoOther)
 {
     const auto setup2 = hDim (5) + tag ("ZEROLATENCY", "1") + tag ("MIDICTRMIX1", "7");

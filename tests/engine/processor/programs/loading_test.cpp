@@ -167,7 +167,7 @@ TEST_F (Loading, aNewRateBringsItsVariantAndKeepsTheParameters)
           {
               p.setbi (IntId::hostSampleRate, 48000);
               ASSERT_TRUE (p.getbb (BoolId::takeRateConversionRequest));
-              p.setbi (IntId::hostSampleRate, 96000); // not heard until the reload
+              p.setbi (IntId::hostSampleRate, 96000); // ignored until the reload
               runBatch ("DYNAMICRELOAD");
           } },
         { "2",

@@ -22,7 +22,7 @@ struct HostileCaller : ProcessorFixture
         folder.write ("Outside.xml", kOutside);
     }
 
-    // Whatever the last round has saved over them.
+    // Replaces all files that the previous round may have saved.
     CorePrct& bootFromFreshFiles()
     {
         listEntries.clear();

@@ -29,7 +29,7 @@ struct Properties : ProcessorFixture
 {
     Properties() { addRichProgram (*this); }
 
-    // Each edit has to show, and only through being made.
+    // Each variable must read the new value, but not before it is set and applied.
     template <typename Id, typename Value, typename Given>
     void expectEdits (Value (CorePrct::*get) (Id, VariableAddress),
                       void (CorePrct::*set) (Id, Given, VariableAddress),
@@ -437,7 +437,7 @@ TEST_F (Properties, anImportFindsItsItemAndWritesNoFile)
     EXPECT_EQ (folder.read ("Pack.v2s"), image);
 }
 
-// Each would stop for ever if it took a lock.
+// A call that took a lock would wait for ever here.
 TEST_F (Properties, theAudioThreadsCallsNeitherWaitNorAllocateAndMessagesStayReadable)
 {
     auto& p = boot();
@@ -460,7 +460,7 @@ TEST_F (Properties, theAudioThreadsCallsNeitherWaitNorAllocateAndMessagesStayRea
         p.getbs (id, element (0));
 }
 
-// With processingLock taken, a get that paused the audio would stop for ever.
+// With processingLock taken, a get that paused the audio would wait for ever.
 TEST_F (Properties, noGetPausesTheAudioButThoseThatAct)
 {
     auto& p = boot();
