@@ -1,4 +1,4 @@
-// What the panel asks of the processor's batch interpreter.
+// A batch: what the panel asks of the processor's batch interpreter.
 #include "engine/panel/batch_request.h"
 
 #include "engine/panel/texts/display_texts.h"

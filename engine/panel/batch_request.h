@@ -1,4 +1,5 @@
-// What the panel asks of the processor's batch interpreter: named words in its store, then the first step.
+// A batch: what the panel asks of the processor's batch interpreter. Named texts fill the interpreter's
+// store, and one of them is the step to begin with.
 #pragma once
 
 #include "engine/panel/page_table.h"
@@ -32,10 +33,10 @@ struct BatchRequest
 {
     std::vector<BatchAction> actions;
     std::string_view step;
-    std::string_view answer = page_word::program; // leads from the batch page to the next
+    std::string_view answer = page_word::program; // the word that leads on from the batch page
 };
 
-// With only the two status texts of a load.
+// A load whose step needs no program number: only the two status texts are sent.
 BatchRequest reloadRequest (std::string_view step, std::string_view answer = page_word::program);
 
 BatchRequest loadRequest (std::int32_t number, std::string_view step = batch_step::readProgram,

@@ -1,4 +1,4 @@
-// What an engine reports to the start record's callback.
+// The opcodes with which an engine reports to its host, through the callback in the start record.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ enum class EngineOpcode : std::int16_t
     buttonSimple,
     buttonEdit,
     open,
-    bootedProgram, // at every set-up of a program page
+    bootedProgram, // at every set-up of the full set's program page
     processFinished
 };
 } // namespace vorlan

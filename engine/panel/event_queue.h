@@ -21,7 +21,8 @@ enum class PanelEventKind : std::int16_t
     hostButton
 };
 
-// The payloads, in the host's byte layout. Any bytes may arrive, so flags are numbers.
+// The payloads, in the host's byte layout. Any bytes may arrive, and a bool may only hold 0 or 1, so flags
+// are integers.
 struct PressEvent
 {
     static constexpr auto kKind = PanelEventKind::press;
@@ -40,7 +41,7 @@ struct KeyEvent
 struct ToggleEvent
 {
     static constexpr auto kKind = PanelEventKind::toggle;
-    std::uint8_t paired = 0; // a button's down and up: only every second one acts
+    std::uint8_t paired = 0; // sent when a button goes down and again when it comes up: every second one acts
 };
 
 struct IncrementEvent
@@ -64,7 +65,7 @@ struct ProgramRequestEvent
     std::uint8_t collapse = 0; // of the queued requests with this tag only the last counts
 };
 
-// Always paired.
+// Always paired: sent when the host's button goes down, and again when it comes up.
 struct HostButtonEvent
 {
     static constexpr auto kKind = PanelEventKind::hostButton;

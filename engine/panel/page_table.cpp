@@ -22,8 +22,8 @@ struct Transition
 
 constexpr std::optional<PageNumber> anyPage;
 
-// The first row that fits counts. No page of the simple set has a row for its own word, which therefore leads
-// to its counterpart in the full set.
+// The first row that fits counts. A page of the simple set has no row for the word of its own button, so that
+// word leads to the same page of the full set.
 constexpr Transition kTransitions[] {
     { boot, page_word::error, error },
     { boot, page_word::booted, program },

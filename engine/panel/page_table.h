@@ -7,6 +7,7 @@
 
 namespace vorlan
 {
+// A panel shows the full set of pages or the simple one, by BoolId::fullPageSet.
 enum class PageNumber : std::int16_t
 {
     program,
@@ -44,7 +45,7 @@ constexpr bool isBatchPage (PageNumber page)
     return page == PageNumber::batch || page == PageNumber::simpleBatch;
 }
 
-// They also label the page buttons.
+// The words that lead to pages, which also label the page buttons.
 namespace page_word
 {
 inline constexpr std::string_view program = "PROG", list = "LIST", master = "MAST", midi = "MIDI",
@@ -60,7 +61,7 @@ inline constexpr std::string_view program = "PROG", list = "LIST", master = "MAS
 class CoreStte
 {
 public:
-    // The page itself when the word leads nowhere.
+    // Gives `from` when the word leads nowhere.
     static PageNumber step (PageNumber from, std::string_view word);
 };
 
@@ -70,6 +71,7 @@ struct PageButton
     std::string_view name;
 };
 
-// The first is shown until a page of another group is. A page is in one group at most.
+// The button row begins with the first group, and changes when a page of another group is opened. A page is
+// in one group at most.
 std::span<const std::span<const PageButton>> pageButtonGroups();
 } // namespace vorlan

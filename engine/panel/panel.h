@@ -47,11 +47,14 @@ public:
 
     // The load actions wait while the panel is busy, so the thread that runs the cycles must not call them
     // then. They do nothing before the boot has succeeded. True: a batch was posted.
+    //
+    // loadProgram takes the number of a library location; selectProgram does what a user's choice from a menu
+    // does.
     bool loadProgram (std::int32_t number, std::int16_t midiChannel = -1);
     bool reloadProgram (std::string_view step); // one of batch_step
 
     // The text is an entry of menu `slot`. For the library's menu, and beyond the last one, the answer is
-    // also true when nothing happened.
+    // also true when nothing happened. CoreCtrl::loadProgram calls this one.
     bool selectProgram (std::string_view text, int slot);
 
     // Runs the action that restores the engine's state between two cycles, and returns to the program page.
@@ -68,7 +71,7 @@ public:
     PanelEventQueue& eventQueue();
     CoreHandle& handle();
 
-    // Neither waits for a cycle. The time is that of platform::millisecondClock.
+    // The screen for the host to read, without waiting for a cycle. Times are platform::millisecondClock's.
     DisplayCellGrid buildCellGrid() const;
     void fillCellGrid (DisplayCellGrid& grid, std::int64_t milliseconds) const;
     const BlinkTiming& blinkTiming() const;

@@ -23,7 +23,7 @@ public:
     virtual int slotCount() const = 0;
     virtual void applyPendingReorder() = 0;
 
-    // For every processor that has another one.
+    // Changes the meters of every processor whose type differs.
     virtual void setMeterTypeAll (std::int16_t type) = 0;
 
     // Whether the core is the client of a server; only then does the name mean anything.

@@ -15,9 +15,9 @@ struct PointerState
     bool down = false;
 };
 
-// Every call may come under the panel's page lock, from the cycle or from a load action. So none may call
-// back into the panel (isBusy aside), nor wait for a thread that does. None comes from the panel's
-// constructor.
+// The panel calls its host under the page lock, from the cycle or from a load action. So an implementation
+// must not call back into the panel (isBusy aside), nor wait for a thread that does. The panel's constructor
+// makes no call.
 class PanelHost
 {
 public:
@@ -30,11 +30,12 @@ public:
     virtual void setWantsKeyboard (bool wanted) = 0;
     virtual void imagesChanged() = 0;
 
-    // The host copies both. Without entries the menu is hidden or has no content, and its table stays.
+    // The host copies record and entries. When there are no entries, the menu is hidden or empty, and the
+    // host keeps those that it has.
     virtual void publishMenu (int index, const MenuRecord& record,
                               std::span<const MenuTableEntry> entries) = 0;
 
-    // A load action has made the panel busy: it wants cycles.
+    // A load action has made the panel busy, so it needs frequent cycles.
     virtual void loadPosted() = 0;
 
     // Once, in place of the report `booted`.

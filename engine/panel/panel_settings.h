@@ -17,12 +17,12 @@ struct PanelSettings
     bool compact = false;                                // too few rows for buttons, strip and presses
 
     bool skinEdit = false;      // the skin is being edited: no menus are built or published
-    bool browser = false;       // the host has a browser of its own: none are published
+    bool browser = false;       // the host has a browser of its own: no menus are published
     bool presetMenuOff = false; // the library's menu stays empty
-    bool presetsMenu = false;   // it lists the memory presets, and stays published on every page
+    bool presetsMenu = false;   // that menu lists the memory presets, and stays published on every page
     bool presetsByName = false; // a preset's entry doesn't begin with its number
 
-    bool gateSelections = false; // no selection before the boot's end is even noted
+    bool gateSelections = false; // choices from menus are ignored until the boot has succeeded
     bool hidesMasterButton = false;
     bool hidesSkinField = false;
     int maxUnits = 0;
@@ -31,6 +31,6 @@ struct PanelSettings
 // Also points the handle at the first processor, where skin or engine ask for that.
 PanelSettings readPanelSettings (CoreHandle& handle, const SkinDescription& skin);
 
-// The batch thread's priority, for an option of "LOADER PR".
+// The batch thread's priority, for an option of the master page's field "LOADER PR".
 platform::ThreadPriority optionIndexToMode (int option);
 } // namespace vorlan

@@ -9,8 +9,8 @@ namespace vorlan
 {
 namespace
 {
-// No batch has more than a few steps. But one that lacks a word that it needs never ends, and neither does
-// one behind a broken link.
+// A batch has only a few steps. But one whose store lacks a text that a step needs never ends, and neither
+// does one behind a broken link.
 constexpr int kMostSteps = 100;
 } // namespace
 

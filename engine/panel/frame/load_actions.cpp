@@ -87,7 +87,8 @@ LoadActions::Outcome LoadActions::whenAtRest (const std::function<void()>& actio
     return *outcome;
 }
 
-// It is the next page that tells whether the boot is over, so that an answer to its report is accepted.
+// A host may answer the report `booted` with a load at once, while the boot page is still the current one. So
+// the next page tells whether the boot is over.
 std::optional<LoadActions::Outcome> LoadActions::unlessBusy (const std::function<void()>& action)
 {
     const CoreLock::Hold hold (flow.pageLock);
@@ -139,7 +140,7 @@ void LoadActions::goToReloadPage()
     parts.host.loadPosted();
 }
 
-// The engine keeps it with its state.
+// The engine saves the choice with its state.
 void LoadActions::noteChoice (std::string_view text, int slot)
 {
     parts.handle.coreVariables().setbs (TextId::popupMenu, text, element (slot));
@@ -161,7 +162,8 @@ void LoadActions::selectFromLibrary (std::string_view text)
     selectPreset (parts.handle.getbi (IntId::locationOfName), text);
 }
 
-// Where the analysis knows a program of that name, the preset is only a set of MIX values.
+// When the audio analysis knows a program of that name, the MIX values that it suggests are applied, and the
+// preset isn't loaded.
 void LoadActions::selectPreset (std::int32_t number, std::string_view name)
 {
     const auto chunk = parts.handle.getbs (TextId::presetDocument, element (number));

@@ -19,7 +19,7 @@ public:
     {
     }
 
-    // Waits for the callers that closing has sent on their way.
+    // Waits until the callers that closing has woken have left.
     ~LoadActions();
 
     bool loadProgram (std::int32_t number, std::int16_t midiChannel);
@@ -37,7 +37,7 @@ private:
     Outcome whenAtRest (const std::function<void()>& action);
     std::optional<Outcome> unlessBusy (const std::function<void()>& action);
 
-    // Under the lock, at rest.
+    // These run under the page lock, with the panel at rest.
     void postLoad (std::int32_t number, std::int16_t midiChannel);
     void postReload (std::string_view step);
     void postChunk (std::string_view chunk);

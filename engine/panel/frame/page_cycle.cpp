@@ -16,7 +16,7 @@ void logPage (std::string_view text, PageNumber number)
         logPanelStep ({ text, intToText (int (number)) });
 }
 
-// Which of the present program's values the next one takes over.
+// The batch step that loads the program. It decides which values of the present program the new one keeps.
 std::string_view stepFor (const ProgramRequestEvent& request)
 {
     if (request.program == ProgramRequestEvent::kNextProgram)
@@ -26,7 +26,8 @@ std::string_view stepFor (const ProgramRequestEvent& request)
     return request.gain != 0 ? "READPROGRAMGAINNOMEMORY" : batch_step::readProgram;
 }
 
-// A setup item stands for the program of its own number, or for one bit of the current program's.
+// A setup item loads the program of its own number or, when the skin gives the item a SHIFT, changes that bit
+// of the current program's number.
 std::int32_t programOfItem (PageContext& context, std::int32_t item)
 {
     const auto& slot = context.skin.slotMap.slots[item];
@@ -219,7 +220,7 @@ void PageCycle::returnHome()
     if (flow.isBusy() || flow.currentPage() == PageNumber::error)
         return;
 
-    // A page that was about to be left has taken its menus back.
+    // A page that was about to be left has hidden its menus. A new set-up publishes them again.
     if (flow.nextPage() != flow.currentPage())
         context.redraw();
 

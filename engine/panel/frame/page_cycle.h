@@ -36,7 +36,7 @@ private:
     ButtonRow buttonRow;
     const std::array<PageEntry, kPageCount> pages;
 
-    bool isSetUp = true;    // the boot page needs none
+    bool isSetUp = true;    // the boot page needs no set-up
     bool isFailing = false; // of failing cycles in a row, only the first is logged
 };
 } // namespace vorlan

@@ -64,7 +64,7 @@ void PanelMenus::readAddonMenus (PanelCore& core, SkinDescription& skin)
     }
 }
 
-// Of the menus that carry one, the last counts.
+// When several menus have a resize value, the last one counts.
 void PanelMenus::sendResizeValue (EngineVariables& variables) const
 {
     std::optional<AddonMenu::Resize> resize;

@@ -40,7 +40,7 @@ struct CycleInput
     std::int32_t pointerX = 0, pointerY = 0;
     std::int32_t currentProgram = 0;
 
-    // What was typed. In a cycle without a press all of it counts as before.
+    // What was typed. In a cycle without a press, all of it is in keysBeforePress.
     std::string keysBeforePress {}, keysAfterPress {};
 };
 
@@ -51,7 +51,7 @@ public:
 
     CycleInput input;
 
-    // These take effect with the next cycle. The word is a constant; it cannot replace a posted batch.
+    // These take effect with the next cycle. The word must be a constant. After `post`, `leave` does nothing.
     void leave (std::string_view word);
     void post (const BatchRequest& request);
     void redraw() { redrawWanted = true; }
@@ -63,11 +63,11 @@ public:
     // With a blank on either side, of which the first blinks while the state is on.
     bool toggleSpot (int column, int row, std::string_view offLabel, std::string_view onLabel, bool state);
 
-    // Hands the press to a set, and lets it follow the engine or the keys, and draw.
+    // Give the fields this cycle's press and what the engine or the keyboard has changed, and draw them.
     void updateValueFields();
     void updateEditFields();
 
-    // Moves a value from 0 to 1 by the way that the pointer has come since the press or the last call.
+    // Moves a normalised value (0 to 1) by the pointer's drag since the press, or since the last call.
     double dragValue (double value);
 
     // Without a sample rate, and for a time of 0 or less, these pass their argument through.

@@ -9,7 +9,7 @@
 
 namespace vorlan
 {
-// The list pages' way down the library's categories.
+// Where the list pages stand in the library's tree of categories.
 struct CategoryChoice
 {
     bool hasLevelBelow() const { return depth < int (selectedAbove.size()); }
@@ -43,8 +43,8 @@ struct SharedPageState
     }
 
     std::int32_t bank = 0, programInBank = 0; // of the current program, from the start of each cycle
-    std::int32_t lastProgram = 0;             // the top of the program page's list
-    std::int32_t lastLoadedProgram = 0;       // the list page's position
+    std::int32_t scrollerTop = 0;             // the location in the first row of the program page's list
+    std::int32_t listPosition = 0;            // the location from which the list page is filled
     int selectedControl = 0;                  // the slot of the PRM that the edit pages work on; -1 for none
 
     CategoryChoice categories {};
@@ -54,7 +54,7 @@ struct SharedPageState
 
     platform::ThreadPriority batchPriority = platform::ThreadPriority::belowNormal;
 
-    // The boot has succeeded. A selection looks at it without the lock.
+    // Set once the boot has succeeded. A choice from a menu reads this without the lock.
     std::atomic<bool> selectionReady { false };
 };
 } // namespace vorlan

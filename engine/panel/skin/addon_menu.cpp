@@ -67,7 +67,7 @@ void AddonMenu::loadDocument (std::string_view path)
 
 void AddonMenu::buildMenu (CoreNode& menuRoot) const
 {
-    // Groups come in the order of their first items, whatever their letter case.
+    // Groups come in the order of their first items. Names that differ only in letter case are one group.
     CoreNode groups (keyword::addon);
     items.forEach (
         [&] (const AddonItem& item)

@@ -22,7 +22,7 @@ public:
         bool resizeValues = false;
     };
 
-    // What the remembered item says, or without one that nothing is resized.
+    // The remembered item's values. The defaults, for when no item is remembered, resize nothing.
     struct Resize
     {
         CoreString name = "";
@@ -33,7 +33,7 @@ public:
 
     bool isPersistent() const { return settings.selectionFile != texts::none; }
 
-    // Only with resizeValues.
+    // Empty unless the settings have resizeValues.
     const std::optional<Resize>& resize() const { return remembered; }
 
     // In the order of their names. "[Dark]Night" goes into the sub-menu "Dark".

@@ -30,7 +30,7 @@ CoreNode::Owned readDescription (const CoreFsys& container)
     return text ? readTreeOrNull (*text) : nullptr;
 }
 
-// Its other files become items of the skin's container.
+// Merges the add-on's description into the skin's. The other files become items of the skin's container.
 void mergeAddonFolder (Skin& skin, const CoreString& path)
 {
     const auto folder = CoreString::concat (path, texts::slash);
@@ -44,8 +44,8 @@ void mergeAddonFolder (Skin& skin, const CoreString& path)
     }
 }
 
-// Its description is read on its own: in the skin's container, an earlier one would stand in for a missing
-// one.
+// The add-on's description is read from a container of its own. In the skin's container, an add-on without
+// one would seem to have that of the skin or of an earlier add-on.
 void mergeAddonContainer (Skin& skin, const CoreString& path)
 {
     skin.container->loadFile (path);

@@ -13,7 +13,8 @@ class CorePool;
 class PatchList;
 
 // Read once, from "ROM.XML" with its patch and add-ons. Whatever is missing or unreadable leaves its
-// defaults. Afterwards any thread may read it, and only the image store changes.
+// defaults. Afterwards any thread may read the description, of which only the image store changes; document
+// and container can be freed.
 struct Skin
 {
     // Only the defaults, and no container.

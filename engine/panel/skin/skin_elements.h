@@ -22,7 +22,8 @@ struct SkinImage
 struct SkinControl
 {
     bool hasButton = true;
-    bool inSetup = false, inSetupLed = false; // which sections gave it; a group's button: it has an image
+    bool inSetup = false;    // "SETUP" or "BUTTONS" lists the item, or the group's button has an image
+    bool inSetupLed = false; // "SETUPLED" lists the item
     std::int16_t sequence = -1, sequenceNot = -1, preOffset = 0, postOffset = 0, shift = -1, logic = -1;
 
     CoreString buttonImage = "", buttonOffImage = "";
@@ -42,7 +43,7 @@ struct SkinSlider
 
     bool present = false;
 
-    // The further images follow the first without gaps; each knows the number of its key.
+    // The images that the skin gives, without gaps. `imageSource` has the number in each one's key.
     SpareTable<CoreString, kImages> images { texts::nullKeyword };
     SpareTable<std::uint8_t, kImages> imageSource;
     SpareTable<std::int32_t, kImages> quantize { -1 };
@@ -55,7 +56,7 @@ struct SkinSlider
     CoreString ledTop = texts::nullKeyword, ledBottom = "";
     std::int32_t ledTopX = 0, ledTopY = 0, ledBottomX = 0, ledBottomY = 0;
 
-    // Its share of the control strip's characters, without the end.
+    // The slider's characters in the control strip. `displayCharEnd` is one behind the last.
     std::int32_t displayCharFirst = -1, displayCharEnd = -1;
     std::int32_t displayAddX = -1, displayAddY = -1;
 

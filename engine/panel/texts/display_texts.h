@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-// Each follows its number directly.
+// Units, with the blank that stands between number and unit.
 namespace vorlan::unit_text
 {
 inline constexpr std::string_view milliseconds = " ms";
@@ -15,7 +15,7 @@ inline constexpr std::string_view degrees = " dg";
 inline constexpr std::string_view percent = " %";
 } // namespace vorlan::unit_text
 
-// Sent with a batch, whose reports begin with them.
+// The panel sends these with a batch, whose status messages begin with them.
 namespace vorlan::status_text
 {
 inline constexpr std::string_view loaded = "LOADED:";

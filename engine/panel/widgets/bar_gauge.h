@@ -12,7 +12,7 @@ struct BarGauge
 {
     static constexpr int kStepsPerCell = 6;
 
-    // Only as long as the bar is. What is not a number counts as 0.
+    // Without blanks behind the bar. NaN counts as 0.
     std::string text (double fraction) const
     {
         const auto steps = fraction > 0 ? int (cells * kStepsPerCell * std::min (fraction, 1.0)) : 0;

@@ -102,7 +102,7 @@ bool EditField::takeCommit()
     return true;
 }
 
-// Gives the entry its one spelling, so that typing it again is no change.
+// Normalises the entry, so that another spelling of the same value is no change.
 void EditField::validate()
 {
     if (kind == Kind::text)
@@ -127,12 +127,12 @@ void EditField::press (int pressColumn)
     const auto pressed = pressColumn - area.column;
     cursor = pressed >= width ? 0 : pressed;
 
-    // A double click on a field that it empties must not leave blanks in front of the entry.
+    // In a field that was emptied for editing, the cursor must not leave blanks in front of the entry.
     if (clearOnEdit)
         cursor = std::min (cursor, lengthWithoutBlanks (text));
 }
 
-// An entry that the page has yet to take goes on.
+// An entry that the page hasn't taken yet is edited further, and not emptied.
 void EditField::startEditing()
 {
     modified = text != committedText;

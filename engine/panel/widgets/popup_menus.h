@@ -27,7 +27,7 @@ private:
     std::array<std::int16_t, 4> anchorValues {};
 };
 
-// Entry 0 is the library's menu, and is always there. The others have one only when it has been made.
+// Menu 0 is the library's, and always there. The others exist only after makeMenu.
 class PopupMenuList
 {
 public:

@@ -12,13 +12,13 @@ namespace
 {
 constexpr int kDefaultDecimals = 5;
 
-// A slot's position may come back through a host's float. Nobody moves a knob by that little.
+// A host may hold the parameter as a float, so a position can come back with a rounding error.
 constexpr double kSmallestMove = 1e-6;
 
 // Keeps 10.000000000000002 from showing as 11.
 constexpr double kRoundingNoise = 1e-9;
 
-// Also takes what is not a number, as 0.
+// NaN gives 0.
 double withinUnitRange (double position)
 {
     return position > 0 ? std::min (position, 1.0) : 0.0;

@@ -9,8 +9,8 @@
 
 namespace vorlan
 {
-// The host parameters MIX1 to MIX8 in their second value slot, so that a controller's knobs work the page.
-// Positions run from 0 to 1.
+// Control slots are the host parameters MIX1 to MIX8. A page with fields borrows them through their second
+// value, so a controller's knobs move the fields and not the program. Positions run from 0 to 1.
 namespace control_slot
 {
 inline constexpr int count = 8;
@@ -27,7 +27,7 @@ struct FieldPlace
     int column = 0, row = 0;
     int width = 0;              // of the value, without its unit
     std::string_view unit = {}; // a constant
-    bool integer = false;       // shown raised to the next whole number, unless it has decimals
+    bool integer = false;       // shown rounded up to a whole number, unless `decimals` is given
     int decimals = -1;          // five when negative
 };
 
@@ -51,7 +51,7 @@ public:
     }
     void selectOption (int index);
 
-    // Both: it shows whichever was moved last. Only the control slots move such a dual field.
+    // A dual field has both, and shows whichever was moved last. Only the control slots move such a field.
     template <typename Texts>
     void configure (const Texts& texts, double newMinimum, double newMaximum, bool showOptions, int selected,
                     double newValue)

@@ -7,12 +7,12 @@
 
 namespace vorlan
 {
-// A count may be a server's, and make no sense.
+// Lists are cut at this length, since a server may send any count.
 inline constexpr std::int32_t kLongestList = 100'000;
 
-// Reading the count has the library collect the names.
+// Reading `countVariable` makes the library collect the names.
 std::vector<CoreString> readStringList (CoreHandle& handle, IntId countVariable);
 
-// On the engine's machine, which need not be this one.
+// Lists a folder on the engine's machine, which for a client is the server's.
 std::vector<CoreString> listFiles (CoreHandle& handle, const CoreString& folder, const CoreString& pattern);
 } // namespace vorlan

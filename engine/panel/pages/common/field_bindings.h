@@ -14,11 +14,11 @@ namespace vorlan
 using VariableValue = std::variant<double, CoreString>;
 using VariableId = std::variant<BoolId, DoubleId, LongId, IntId, ShortId, TextId>;
 
-// A text is read as a number, and a number is written with all its digits.
+// These convert between number and text. A number's text has all its digits.
 double numberOf (const VariableValue& value);
 CoreString textOf (const VariableValue& value);
 
-// A number that goes into a whole one is cut towards zero.
+// A number for an integer variable is truncated.
 VariableValue readVariable (CoreHandle& handle, VariableId id, VariableAddress address = {});
 void writeVariable (CoreHandle& handle, VariableId id, const VariableValue& value,
                     VariableAddress address = {});
@@ -44,7 +44,7 @@ namespace field
 {
 using Options = std::span<const std::string_view>;
 
-// Microseconds that are shown as milliseconds have 1000 stored units in each shown one.
+// `storedPerShown` converts units: with 1000, microseconds are shown as milliseconds.
 FieldContent number (double minimum, double maximum, double storedPerShown = 1);
 
 // For a linear gain.

@@ -32,15 +32,16 @@ public:
     void writeChanges (PageContext& context);
     bool writeIfChanged (PageContext& context, int index);
 
-    // A whole element: when any of these fields, counted from `first`, reports a change, all are written in
-    // this order. The page then sends the element's signal.
+    // For an element that the engine takes as a whole, such as an envelope: when any of these fields, counted
+    // from `first`, reports a change, all are written in this order. The page then sends the command that
+    // applies them.
     bool writeAllIfAnyChanged (PageContext& context, std::initializer_list<int> order, int first = 0);
 
-    // What the field stands for. Until it has changed, that is the very value that was read, which may be one
-    // that it cannot show.
+    // The value to write. Until the field has changed, this is exactly the value that was read, which the
+    // field may be unable to show.
     VariableValue valueOf (PageContext& context, int index) const;
 
-    // Fills the field again, which is no change.
+    // Fills the field from its variable again, which doesn't count as a change.
     void reread (PageContext& context, int index);
 
 private:

@@ -17,6 +17,7 @@ void handleSaveSpot (PageContext& context, int column, int row, std::string_view
 
 void handleEconomySpot (PageContext& context, int column, int row);
 
-// Only then do the units take up new sides, or a new economy mode.
+// Has the engine choose the convolution algorithm of every unit again. Only then does it follow a change
+// between time domain and frequency domain, or of the economy mode.
 void chooseAlgorithmsAgain (CoreHandle& handle);
 } // namespace vorlan

@@ -14,7 +14,7 @@ constexpr Font fontFor (bool highlighted)
 
 std::string joined (std::initializer_list<std::string_view> pieces);
 
-// Exactly that wide: the text's beginning, with blanks behind it or in front.
+// Cut or padded to exactly that width. `fittedRight` pads on the left.
 std::string fitted (std::string_view text, int width);
 std::string fittedRight (std::string_view text, int width);
 

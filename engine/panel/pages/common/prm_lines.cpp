@@ -30,7 +30,7 @@ std::string unitOf (CoreHandle& handle, TextId id, int slot)
         platform::trimAscii (handle.getbs (id, element (slot)).view().substr (0, kUnitLength)));
 }
 
-// The number gives up digits for what stands before and behind it.
+// The number loses digits when the texts before and behind it would not fit beside it.
 std::string valueText (CoreHandle& handle, int slot)
 {
     const auto value = handle.getbd (DoubleId::prmDisplayValue, element (slot));

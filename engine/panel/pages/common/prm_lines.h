@@ -6,8 +6,8 @@
 
 namespace vorlan
 {
-// A PRM is in one of these slots. Its ordinal counts from 0 among those that are shown, or those that are
-// not.
+// PRMs are the values that a program puts on the panel, each in one of these slots. A PRM's ordinal counts
+// from 0 among the shown ones, or among the hidden ones.
 inline constexpr int kPrmSlots = 16;
 
 struct PrmLineForm
@@ -39,6 +39,7 @@ int prmSlot (CoreHandle& handle, int ordinal);
 // At most eight characters: its label, or else its function.
 CoreString prmCaption (CoreHandle& handle, int slot);
 
-// Swaps it with the next PRM round the ring that is shown or hidden as it is, and gives its new slot.
+// Swaps the PRM with its neighbour among the shown ones or, for a hidden PRM, among the hidden ones. The last
+// one's neighbour is the first. Gives the PRM's new slot.
 int movePrm (CoreHandle& handle, int slot, bool backwards);
 } // namespace vorlan

@@ -11,7 +11,7 @@ namespace
 {
 constexpr std::size_t kMostOperators = 63;
 
-// Entry i of both is the same thing.
+// Parallel lists: what the field offers, and what the engine stores for it.
 struct NameLists
 {
     std::vector<CoreString> shown, stored;

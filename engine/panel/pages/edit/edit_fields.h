@@ -14,7 +14,7 @@ FieldContent operators();
 // A constant from -1 to 1, or a source. It goes with `operandVariable`.
 FieldContent operand();
 
-// Samples, shown in milliseconds from 1 on.
+// A time in samples, shown in milliseconds, of which 1 is the shortest.
 FieldContent sampleTime (PageContext& context, double longestMilliseconds);
 } // namespace field
 

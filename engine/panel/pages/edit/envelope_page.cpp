@@ -31,7 +31,7 @@ enum Field
     curves
 };
 
-// A negative start level joins the level that the envelope has reached.
+// A negative start level stands for JOIN: the envelope starts from the level that it has reached.
 FieldContent startLevel()
 {
     const auto show = [] (ValueField& field, const VariableValue& value)
@@ -43,7 +43,7 @@ FieldContent startLevel()
     return { show, [] (const ValueField& field) { return field.isNumeric() ? field.value() : -1.0; } };
 }
 
-// One beyond the list shows as the first.
+// A curve number beyond the list shows as the first option.
 FieldContent curve()
 {
     auto content = field::options (EnvelopeCurveOptions);

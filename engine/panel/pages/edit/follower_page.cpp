@@ -57,7 +57,7 @@ std::vector<FieldRow> rowsOf (PageContext& context, VariableAddress evf)
     // clang-format on
 }
 
-// That is a change, which the next cycle writes.
+// Raising the maximum counts as a change of its field, so the next cycle writes it.
 void raiseToMinimum (ValueField& maximum, const ValueField& minimum)
 {
     if (minimum.value() > maximum.value())

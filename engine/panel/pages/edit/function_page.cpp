@@ -40,7 +40,7 @@ constexpr OperandColumn kOperands[] {
       { BoolId::funOperandBIsConstant, DoubleId::funOperandB, TextId::funSourceB, TextId::funOperandB } },
 };
 
-// What a constant is as a gain, for which -1 is silence.
+// A constant operand as a gain in dB: 1 is 0 dB, and -1 is silence.
 std::string levelText (CoreHandle& handle, const OperandIds& ids, VariableAddress fun)
 {
     if (! handle.getbb (ids.isConstant, fun))

@@ -80,7 +80,7 @@ FieldRow mixSwitchRow (int mix)
              variable (BoolId::parameterActive, element (mix)) };
 }
 
-// The page writes it together with its switch.
+// This row has no function for writing, since the page writes each value together with its switch.
 FieldRow mixValueRow (int mix)
 {
     const auto read = [mix] (CoreHandle& handle)

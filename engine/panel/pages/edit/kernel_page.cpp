@@ -1,4 +1,4 @@
-// The kernel page: how many of a program's kernels play, on which side, and how long they are.
+// The kernel page: how many of a program's kernels play, in time or frequency domain, and how long they are.
 #include "engine/panel/pages/edit/kernel_page.h"
 
 #include "engine/panel/pages/common/loaded_program.h"
@@ -20,7 +20,7 @@ constexpr std::string_view kClassLabels[] { "CLEAN:", "EVEN:", "ODD:" };
 constexpr int kClean = 0, kClassCount = int (std::size (kClassLabels));
 constexpr int kFirstClassRow = 5;
 
-// The length sets.
+// An element's two sets of lengths: for time-domain and for frequency-domain convolution.
 constexpr int kTimed = 0, kFreqd = 1;
 
 constexpr int kTimedColumn = 13, kFreqdColumn = 31, kFadeColumn = 42;
@@ -83,7 +83,8 @@ void drawCounts (PageContext& context, int row, int timedCount, int freqdCount)
     context.screen.writeAt (fitted (marker (freqdCount), 4), kFreqdCountColumn, row);
 }
 
-// How many kernels the class has on either side, and the arrow that moves them to the other.
+// How many kernels of the class play in time domain (on the left) and in frequency domain (on the right), and
+// the arrow that moves them to the other side.
 void handleSides (PageContext& context, int kernelClass)
 {
     auto& handle = context.handle;

@@ -1,4 +1,4 @@
-// The kernel page: how many of a program's kernels play, on which side, and how long they are.
+// The kernel page: how many of a program's kernels play, in time or frequency domain, and how long they are.
 #pragma once
 
 #include "engine/panel/pages/common/field_table.h"

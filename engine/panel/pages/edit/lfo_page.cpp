@@ -12,7 +12,7 @@ namespace
 {
 constexpr int kLfoCount = 4, kFirstRow = 4;
 
-// An LFO's fields begin with these.
+// The first two fields of each LFO.
 constexpr DoubleId kRates[] { DoubleId::lfoMinRate, DoubleId::lfoMaxRate };
 
 struct LfoColumn

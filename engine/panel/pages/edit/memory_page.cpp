@@ -63,7 +63,8 @@ void placeCategory (PageContext& context, int level)
     field.setText (context.handle.getbs (TextId::programText, element (level)).toUpper());
 }
 
-// Each goes to the loaded program, and to what the library knows of it. Its menu shows names and categories.
+// Each text goes to the loaded program and to the library's entry for it. The library's menu shows names and
+// categories, so a change of these rebuilds it.
 void writeTexts (PageContext& context)
 {
     const auto current = context.input.currentProgram;
@@ -93,7 +94,7 @@ void writeTexts (PageContext& context)
     }
 }
 
-// The page comes back from a batch with this choice.
+// Keeps the choice in the shared state, so that the page still shows it after a batch.
 std::int32_t takeChosenLocation (PageContext& context)
 {
     auto& shared = context.shared;
@@ -122,7 +123,7 @@ void postLibraryChange (PageContext& context, const BatchRequest& request)
 void followProgramTo (SharedPageState& shared, std::int32_t location)
 {
     shared.splitProgramNumber (location);
-    shared.lastProgram = shared.lastLoadedProgram = location;
+    shared.scrollerTop = shared.listPosition = location;
 }
 
 // Location 0 is never emptied or replaced.
@@ -141,7 +142,7 @@ void moveLoadedProgramTo (PageContext& context, std::int32_t location)
                                   page_word::memory });
 }
 
-// The loaded program first gives way to the next one.
+// To delete the loaded program, the batch first loads the next one.
 void deleteLocation (PageContext& context, std::int32_t location)
 {
     if (location == 0)

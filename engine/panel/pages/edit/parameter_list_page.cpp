@@ -20,7 +20,7 @@ struct ListColumn
 
 constexpr ListColumn kShownColumn { "Visible:", 0, 4, 30, 34 }, kHiddenColumn { "Invisib:", 34, 39, 47, 13 };
 
-// The pointer has to come further than this, in the host's units.
+// How far a PRM's line must be dragged to move up or down, and to be shown or hidden. In the host's units.
 constexpr int kWayToMove = 6, kWayToSwitch = 15;
 } // namespace
 
@@ -97,7 +97,7 @@ void ParameterListPage::handleOrder (PageContext& context)
         dragAnchor->y = context.input.pointerY;
 }
 
-// A drag switches it when it goes towards the other column.
+// The hot spot shows or hides the selected PRM, and so does a drag towards the other column.
 void ParameterListPage::handleVisibility (PageContext& context)
 {
     const auto selected = element (context.shared.selectedControl);

@@ -155,7 +155,6 @@ void ParameterPage::handleTexts (PageContext& context) const
         }
 }
 
-// They are written together.
 void ParameterPage::handleLimits (PageContext& context)
 {
     auto anyEntered = false;

@@ -21,6 +21,6 @@ private:
 
     int slot = -1; // none
     FieldTable fields;
-    std::array<double, 4> limits {}; // of value and bar; their fields have only six digits of them
+    std::array<double, 4> limits {}; // of value and bar, in full precision: the fields show six digits
 };
 } // namespace vorlan

@@ -14,7 +14,7 @@ namespace
 constexpr int kPathLevels = 5;
 constexpr std::int32_t kNoChild = -1;
 
-// The room is that of the whole menu. A broken link ends the walk, since its sets throw.
+// `room` is how many entries the whole menu may still get. A broken link ends the walk, since its sets throw.
 void browseLevel (CoreHandle& handle, const BrowserVariables& variables, int level, CoreNode& parent,
                   std::int32_t& room)
 {

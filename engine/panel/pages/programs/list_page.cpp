@@ -22,14 +22,14 @@ int listRows (const PageContext& context)
     return context.settings.displayRows - 3;
 }
 
-// The position itself stays, so that a wider filter shows the programs that this one has passed over. With no
-// program behind it, the list starts from its beginning.
+// The first program from `listPosition` on that passes the filter, or else the library's first that does.
+// `listPosition` stays, so that a wider filter shows the programs again that this one skips.
 std::int32_t firstListed (PageContext& context)
 {
     const auto from = [&] (std::int32_t number)
     { return programFrom (context.handle, IntId::nextMatchingLocation, number); };
 
-    const auto first = from (context.shared.lastLoadedProgram);
+    const auto first = from (context.shared.listPosition);
     return first != 0 ? first : from (0);
 }
 
@@ -115,7 +115,8 @@ CoreString ListPage::handleCategories (PageContext& context) const
                                                 : CoreString (texts::none);
 }
 
-// A second press opens it. Where there is nothing below, the library stays on its level by itself.
+// A second press on the selected category opens it. One without sub-categories can't be opened: then
+// changeSearchLevel answers 0.
 void ListPage::pressCategory (PageContext& context, int category) const
 {
     auto& choice = context.shared.categories;
@@ -123,7 +124,7 @@ void ListPage::pressCategory (PageContext& context, int category) const
     if (! isFull || category != choice.selected)
     {
         choice.selected = category;
-        context.shared.lastLoadedProgram = 0;
+        context.shared.listPosition = 0;
     }
     else if (choice.hasLevelBelow() && context.handle.getbi (IntId::changeSearchLevel, element (1)) != 0)
         choice.openLevel();
@@ -142,14 +143,14 @@ void ListPage::pickProgram (PageContext& context) const
     if (line < 0 || line >= listRows (context) || column >= programColumns() || index >= std::ssize (rowMaps))
         return;
 
-    context.shared.lastProgram = rowMaps[std::size_t (index)];
-    changeProgram (context, context.shared.lastProgram, page_word::list);
+    context.shared.scrollerTop = rowMaps[std::size_t (index)];
+    changeProgram (context, context.shared.scrollerTop, page_word::list);
 }
 
 // Beyond the last program it starts again with the first.
 void ListPage::turnPage (PageContext& context, int step) const
 {
-    auto& position = context.shared.lastLoadedProgram;
+    auto& position = context.shared.listPosition;
     position = firstListed (context);
 
     for (int i = 0; i < programColumns() * kProgramsPerColumnTurned; ++i)

@@ -6,7 +6,7 @@
 namespace vorlan
 {
 // The full set's can open sub-categories, or drop the categories for a third column. The simple set's keeps
-// to the top level. Both start their columns at the shared `lastLoadedProgram`.
+// to the top level. Both start their columns at the shared `listPosition`.
 class ListPage final : public Page
 {
 public:
@@ -18,7 +18,7 @@ public:
 private:
     void handleLevelSpot (PageContext& context);
 
-    // Gives the selected one's name; "0", which lets every program pass, when there is none.
+    // Gives the selected category's name, or "0", which lets every program pass, when there is none.
     CoreString handleCategories (PageContext& context) const;
     void pressCategory (PageContext& context, int category) const;
     std::vector<CoreString> readCategories (CoreHandle& handle) const;

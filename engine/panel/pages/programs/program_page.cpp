@@ -35,7 +35,7 @@ void loadUnlessCurrent (PageContext& context, std::int32_t program)
     if (program == context.input.currentProgram)
         return;
 
-    context.shared.lastLoadedProgram = program;
+    context.shared.listPosition = program;
     changeProgram (context, program, page_word::program);
 }
 
@@ -182,7 +182,8 @@ void ProgramPage::buildLibraryMenu (PageContext& context) const
     const auto& settings = context.settings;
     const auto comesAsDocument = handle.getbb (BoolId::coreH);
 
-    // Whoever else browses the tree relies on it being fresh, so it is built also when the menu stands.
+    // The library's category tree has other readers too, who rely on a fresh one. So the tree is rebuilt even
+    // when the menu needn't be.
     if (! comesAsDocument && settings.presetsMenu)
         handle.coreVariables().setbv (CommandId::rebuildPresetTree);
     else if (! comesAsDocument)

@@ -27,7 +27,7 @@ std::string rowText (std::int32_t program, std::string_view name)
 std::optional<std::int32_t> ProgramScroller::handle (PageContext& context)
 {
     const auto lastRow = context.settings.displayRows - 2;
-    auto& top = context.shared.lastProgram;
+    auto& top = context.shared.scrollerTop;
 
     if (const auto step = scrollBar (context, kBarColumn, kFirstRow, lastRow); step != 0)
         for (int i = 0; i < kProgramsPerScroll; ++i)
@@ -42,11 +42,11 @@ std::optional<std::int32_t> ProgramScroller::handle (PageContext& context)
     return pressed;
 }
 
-// Round the library, but only once.
+// Behind the library's last program the list goes on with the first, but shows none twice.
 void ProgramScroller::draw (PageContext& context, int lastRow)
 {
     auto& handle = context.handle;
-    auto& top = context.shared.lastProgram;
+    auto& top = context.shared.scrollerTop;
     auto program = top = programFrom (handle, IntId::nextLocation, top);
 
     rowMarks.clear();

@@ -5,11 +5,11 @@
 
 namespace vorlan
 {
-// Its top is the shared `lastProgram`.
+// Its top is the shared `scrollerTop`.
 class ProgramScroller
 {
 public:
-    // Follows a press on an arrow, and draws. Gives the program that was pressed, as it was drawn before.
+    // Scrolls when an arrow was pressed, and draws. Gives the program whose row was pressed, if any.
     std::optional<std::int32_t> handle (PageContext& context);
 
 private:

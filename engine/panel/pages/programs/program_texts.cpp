@@ -14,7 +14,7 @@ std::string programNameText (CoreHandle& handle)
     return std::string (platform::trimAscii (cutTo (handle.getbs (TextId::programName), kProgramNameLength)));
 }
 
-// A crossfade plays one more.
+// A program with crossfades plays one kernel more.
 std::string kernelCountText (CoreHandle& handle)
 {
     const auto crossfades = handle.getbh (ShortId::crossfadeType) >= 0;

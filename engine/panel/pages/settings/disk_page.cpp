@@ -153,8 +153,8 @@ void DiskPage::handleBankSpots (PageContext& context, const Choice& choice) cons
     if (context.hotSpot (50, 2, "  CLEAR ") && ! isBootBank)
         postBankBatch (context, "CLEARBANK", { bank, cleared, loaded });
 
-    // As the only file, the boot list stays beside any bank, which must not take its place. And an empty bank
-    // would only empty the file.
+    // A bank must not overwrite the list that the engine boots from, which stays selected beside every bank
+    // when there is no other file. And saving an empty bank would only empty the file.
     if (context.hotSpot (50, 3, "  SAVE  ") && hasFile && (isBootBank || ! choice.isBootList)
         && hasPrograms (context, bankNumber))
         postBankBatch (context, "SAVEBANK",

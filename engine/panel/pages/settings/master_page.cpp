@@ -23,7 +23,7 @@ void drawWarning (PageContext& context, int row, bool isShown)
     context.screen.writeAt (isShown ? "!" : " ", 11, row, blinking (Font::normal, isShown));
 }
 
-// Written by `write` alone.
+// Reads the variable as usual, but writes it through a function of the page's.
 template <typename Write>
 FieldVariable shortWrittenBy (ShortId id, Write write)
 {
@@ -50,7 +50,8 @@ FieldVariable meterType()
                            [] (CoreHandle& handle, std::int16_t type) { handle.setMeterTypeAll (type); });
 }
 
-// Every write sets the units up again, and a drag within one option reports changes too.
+// Every write sets the units up again, and a drag reports changes even while the option stays the same. So
+// only a new algorithm is written.
 FieldVariable timedAlgorithm()
 {
     return shortWrittenBy (ShortId::optimisationLevel,

@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// The simple set's has only the first three. The first of them leads from either to the other.
+// The simple set's page has only the first three settings. The first one, MODE, switches between the sets.
 class MasterPage final : public Page
 {
 public:

@@ -13,7 +13,7 @@ constexpr std::int16_t kSlots = control_slot::count;
 constexpr int kHeadRow = 1, kFirstRow = 2;
 constexpr int kControllerColumn = 8, kChannelColumn = 16, kValueColumn = 24, kNumberWidth = 3;
 
-// The label of the first PRM that is assigned to it.
+// The label of the first shown PRM that is assigned to the slot.
 std::string controlName (CoreHandle& handle, int slot)
 {
     for (int prm = 0; prm < kPrmSlots; ++prm)

@@ -40,7 +40,7 @@ void StressPage::handle (PageContext& context)
     stressPeriod = int (context.valueFields[kPeriodField].value());
     stressCycle = int (context.valueFields[kCycleField].value());
 
-    // In front of the load, or a period of 1 would leave no way out.
+    // EXIT is handled before the load: with a period of 1, every cycle loads.
     if (context.hotSpot (50, 0, "  EXIT  "))
         return context.leave (page_word::master);
 

@@ -15,7 +15,8 @@ struct BootStep
     bool isFirst, isLast, succeeded;
 };
 
-// A client's panel and its server's step the same boot, so either may miss steps. Only the answers count.
+// A client's panel and its server's panel step the same boot, so either may miss steps. Only the engine's
+// answers tell where the boot stands.
 BootStep runBootStep (CoreHandle& handle)
 {
     handle.setbb (BoolId::bootStep, false);

@@ -179,7 +179,7 @@ void readVorlanButtons (const SkinSection& group, SkinElements& elements)
         }
 }
 
-// Interfaces with an order come first. Zeros in front make whole numbers sort as numbers.
+// Interfaces with an order come first. Numbers are zero-padded, so that their texts sort by value.
 CoreString interfaceSortKey (const CoreString& order, int number)
 {
     constexpr int digits = 20;
@@ -211,7 +211,7 @@ void readInterfaces (const SkinSection& interfaces, SkinMapTables& tables)
 
 void readMeterLevels (const SkinSection& section, SkinMeter& meter)
 {
-    constexpr double sortOffsetDb = 10000; // keeps the names of all levels positive
+    constexpr double sortOffsetDb = 10000; // makes all levels positive, so that their names sort by value
 
     for (int number = 1; const auto level = section.section (keyword::led, number); ++number)
     {

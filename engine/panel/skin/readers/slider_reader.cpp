@@ -47,7 +47,7 @@ constexpr SkinKey<SliderMapPoint> kMapPointKeys[] {
     { keyword::controlY, &SliderMapPoint::controlY },
 };
 
-// For a step above 0; the sum stops at the largest number.
+// Saturating addition, for a step above 0.
 std::int32_t advance (std::int32_t start, std::int32_t step)
 {
     return std::min (start, std::numeric_limits<std::int32_t>::max() - step) + step;

@@ -30,7 +30,7 @@ struct Turn
 
 struct EditFields : EditRig
 {
-    // Each turn changes exactly that, also where the page writes a whole element.
+    // Each turn changes exactly the keys that it names, even where the page writes a whole element.
     void expectTurns (std::string_view button, std::initializer_list<Turn> turns)
     {
         if (! engine)
@@ -101,7 +101,7 @@ TEST_F (EditFields, ofAFollowerKeepWhatTheOthersCannotShow)
     expectTurns ("EVFS", { { 14, 9, 0.5, "EVF1/OUTPUTBALANCE=0.5" },
                            { 13, 2, option (2, kDetectors), "EVF1/EXP=2" },
                            { 14, 3, 1, "EVF1/MINATTACK=600000" },
-                           { 14, 4, 1, "" }, // it stands beyond that end
+                           { 14, 4, 1, "" }, // the value already lies beyond that end
                            { 14, 4, 0.5, "EVF1/MAXATTACK=2500500" },
                            { 14, 5, source (Signal::mix1), "EVF1/ATTACKSOURCE=MIX1" },
                            { 14, 7, 1, "EVF1/MAXRELEASE=5000000" },

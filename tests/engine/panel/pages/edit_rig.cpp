@@ -39,7 +39,7 @@ constexpr auto kAwkwardProgram = R"(<PROGRAM>
   </PRM1></DISPLAY>
 </PROGRAM>)";
 
-// Each number has one spelling: 0.5000000000 is 0.5.
+// Normalises numbers: 0.5000000000 becomes 0.5.
 std::string plainly (std::string_view text)
 {
     const std::string value (platform::trimAscii (text));
@@ -47,7 +47,7 @@ std::string plainly (std::string_view text)
     return isNumber ? platform::formatDouble ("%.10g", platform::parseDouble (value)) : value;
 }
 
-// By their paths below the root.
+// The document's values by their paths below the root, such as LFO1/SHAPE.
 std::map<std::string, std::string> keysOf (std::string_view document)
 {
     std::map<std::string, std::string> keys;

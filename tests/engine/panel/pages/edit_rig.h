@@ -15,7 +15,7 @@ struct EditRig : PageRig, testing::Test
     // Before the boot: Studio becomes a program whose modulators hold much that no field can show.
     void useAwkwardProgram() const;
 
-    // By its button, from the program page or an edit page. "PARM" opens the first PRM.
+    // Opens a page by its button, from the program page or an edit page. "PARM" opens the first PRM.
     void open (std::string_view button);
 
     // Selects a field and turns a control slot to a position from 0 to 1, as a controller's knob would.

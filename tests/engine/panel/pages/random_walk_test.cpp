@@ -30,7 +30,7 @@ fs::path pathOf (const std::string& folder)
     return std::u8string (folder.begin(), folder.end() - 1);
 }
 
-// Names and contents of all below the root, but for the copy.
+// Names and contents of all files and folders below the root, without the content of the copy.
 std::map<fs::path, std::string> filesOutsideTheCopy (const std::string& root)
 {
     std::map<fs::path, std::string> files;
@@ -106,7 +106,7 @@ public:
             cycle();
             if (below (4) == 0)
                 play();
-            if (below (8) != 0) // the others come in the middle of a load
+            if (below (8) != 0) // otherwise the next move may come in the middle of a load
                 comeToRest();
         }
 
@@ -152,7 +152,7 @@ private:
         {
             if (deadline.millisecondsLeft() == 0)
                 throw CoreAnsx ("the panel stays busy");
-            play(); // fades need it
+            play(); // a load waits for fades, which only audio moves on
             platform::sleepMilliseconds (1);
         }
     }
@@ -242,7 +242,7 @@ private:
         control_slot::move (engine.panel().handle(), slot, std::clamp (below (120) - 10, 0, 100) / 100.0);
     }
 
-    // Of every kind, and of two that there are not.
+    // Of every kind, and of two unknown kinds.
     void sendWildEvent()
     {
         PanelEvent event { .kind = PanelEventKind (below (8) - 1), .tag = within (1) };
@@ -268,7 +268,7 @@ private:
         engine.panel().selectProgram (entry.substr (entry.find (' ', entry.find (' ') + 1) + 1), menu);
     }
 
-    // Those that leave the page are the rarer ones.
+    // Moves that leave the page are rarer than the others.
     static constexpr void (Walker::*kMoves[])() {
         &Walker::pressWord,   &Walker::pressWord,     &Walker::pressWord,     &Walker::dragWord,
         &Walker::dragWord,    &Walker::dragWord,      &Walker::dragWord,      &Walker::dragWord,

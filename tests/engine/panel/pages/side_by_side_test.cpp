@@ -55,7 +55,7 @@ TEST (RestingPanel, leavesTheAudioAloneOnEveryPage)
         { 1, [] (PageRig& rig) { rig.panel->request (1); } },
     };
 
-    // The other stays on its program page, and only takes part in the load that leads to the list page.
+    // `still` stays on its program page, and only takes part in the load that leads to the list page.
     PageRig cycled, still;
     cycled.boot();
     still.boot();
