@@ -28,7 +28,7 @@ inline void sleepMilliseconds (int milliseconds)
 
 constexpr int kWaitForever = -1;
 
-// The end of a wait that may have to be taken up again several times. A negative time never ends.
+// The time at which a wait gives up, for waits that take several system calls. A negative time is no limit.
 class Deadline
 {
 public:

@@ -16,7 +16,8 @@ public:
 
     bool isSignalled() const noexcept { return (state.load (std::memory_order_acquire) & kSignalled) != 0; }
 
-    // True when signalled, false when the time ran out; a negative time is no limit. It doesn't reset.
+    // True when signalled, false when the time ran out; a negative time is no limit. The event stays
+    // signalled.
     bool wait (int milliseconds = kWaitForever) noexcept;
 
 private:

@@ -16,7 +16,7 @@ std::size_t endOfCharacter (std::string_view text, std::size_t start)
     return std::find_if_not (text.begin() + start + 1, text.end(), continuesCharacter) - text.begin();
 }
 
-// Ours on Windows too, whose own search also matches short names: "*.xml" would find "a.xml_old".
+// Windows could match patterns itself, but it also matches 8.3 short names: "*.xml" would find "a.xml_old".
 bool matchesPattern (std::string_view name, std::string_view pattern)
 {
     if (pattern == "*.*") // By long custom that includes names without a dot.
@@ -53,7 +53,8 @@ bool sortsBefore (const std::string& first, const std::string& second)
     return std::ranges::lexicographical_compare (first, second, {}, foldCase, foldCase);
 }
 
-// Unlike any other writer's, in this process or another. No listing takes a ".tmp" for a program.
+// Random, so that no two writers share a temporary file, in this process or another. No listing takes a
+// ".tmp" for a program.
 std::string temporaryName()
 {
     std::random_device random;

@@ -41,14 +41,15 @@ bool replaceFile (std::string_view path, std::string_view bytes);
 // In one write, so that what several processes append is never mixed. Creates the file when it is missing.
 bool appendToFile (std::string_view path, std::string_view bytes);
 
-// Where names differ by case, finding one that is missing or spelled otherwise costs a listing of its folder.
-// These three are for callers that keep listings themselves. The first gives the path as the system needs it
-// (empty when there can be no such file), and the other two take it so.
+// On a case-sensitive file system, looking for a name that is missing or spelled in another case costs a
+// listing of its folder. Callers that keep listings themselves avoid that with these three functions. The
+// first gives the path as the system needs it, or an empty one when there can be no such file; the others
+// take such a path.
 std::string exactSpellingOf (std::string_view path);
 bool fileExistsAsSpelled (const std::string& path);
 
-// replaceFile for what can be made again: it doesn't wait for the disk, so after a power failure the file may
-// be cut short or hold zeros.
+// As replaceFile, for files that can be made again: it doesn't flush to the disk, so after a power failure
+// the file may be cut short or hold zeros.
 bool replaceDisposableFile (const std::string& path, std::string_view bytes);
 
 bool deleteFile (std::string_view path);
@@ -58,14 +59,14 @@ std::optional<double> fileModificationTime (std::string_view path);
 
 bool folderExists (std::string_view path);
 
-// Neither a folder nor a device, pipe or socket, some of which make whoever opens them wait for ever.
+// False for a folder, and for a device, pipe or socket: opening one of those can block for ever.
 bool isRegularFile (std::string_view path);
 
-// The one name of a file or folder: absolute, spelt as on disk, with links and ".." resolved and "/" between
-// its parts. Empty when there is no such thing.
+// The canonical path of a file or folder: absolute, spelt as on disk, with links and ".." resolved and "/"
+// between its parts. Empty when there is no such thing.
 std::string realPathOf (std::string_view path);
 
-// Makes every missing folder that a separator follows in the path.
+// Makes all missing folders of a path, up to its last separator.
 void createFolders (std::string_view path);
 
 enum class EntryKind

@@ -7,7 +7,7 @@ Thread::Thread (std::function<void()> body) : thread (&Thread::live, this, std::
 {
     born.wait();
 
-    // On Linux it has inherited the priority of its creator.
+    // On Linux a new thread inherits the priority of its creator.
     setPriority (ThreadPriority::normal);
 }
 

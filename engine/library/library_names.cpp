@@ -11,7 +11,8 @@ std::vector<CoreString> dataFoldersOf (const LibrarySettings& settings)
 {
     auto folders = settings.alternativeDataPaths;
 
-    // A library that lives in a container alone has no business in the host's current folder.
+    // With its items in a container and no data path, a library would otherwise search the host's current
+    // folder.
     if (! (settings.dataPath.isEmpty() && settings.fileSystem.isSet()))
         folders.insert (folders.begin(), settings.dataPath);
     return folders;

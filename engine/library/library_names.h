@@ -15,7 +15,8 @@ std::vector<CoreString> dataFoldersOf (const LibrarySettings& settings);
 CoreString cacheFolderOf (const LibrarySettings& settings);
 bool isCacheEnabled (const LibrarySettings& settings);
 
-// For the sub-folder "Bank.v2s/" that is "BANK.V2S", with the folder of setup containers in front.
+// The path of the setup container that a sub-folder names, if it names one: "Bank.v2s/" gives "BANK.V2S",
+// with the folder of setup containers in front.
 std::optional<CoreString> setupContainerOf (const LibrarySettings& settings, std::string_view subFolder);
 
 // Trimmed, in upper case, and cut to three characters unless the settings say otherwise.

@@ -26,7 +26,7 @@ struct FileAccess
     ProgramReader reader;
 };
 
-// None of them knows of the lock.
+// No part takes the library's lock: the operation that calls it holds that already.
 struct ProgramLibrary::Parts
 {
     explicit Parts (LibrarySettings given) : settings (std::move (given)), index (settings) {}
@@ -53,7 +53,7 @@ struct ProgramLibrary::Parts
             });
     }
 
-    // The same for what may write cache files. The index follows them once, at the end.
+    // As `withFiles`, for actions that may write cache files: the index is saved once, at the end.
     template <typename Action>
     void withPrograms (Action&& action)
     {
@@ -65,7 +65,7 @@ struct ProgramLibrary::Parts
             });
     }
 
-    // Null unless it is used.
+    // The entry of a used location, read now if it was deferred; else null.
     ProgramEntry* readEntryAt (int location)
     {
         auto* entry = locations.usedEntryAt (location);

@@ -37,7 +37,7 @@ struct ProgramEntry
 
     CoreString originalFileName = "";                     // below the program folder
     CoreString originalAlternativeFileName = texts::none; // as listed, with "$RATEKHZ"
-    CoreString vectorFileName = texts::none;              // "0" follows originalFileName
+    CoreString vectorFileName = texts::none;              // "0" when it is called like originalFileName
     CoreString programPath = "";                          // of the file that was read; "0" while only listed
     CoreString containerPath = "";                        // of its ".V2S", or of a plug-in's document
 
@@ -53,7 +53,8 @@ struct ProgramEntry
     // Null without a document.
     CoreNode::Owned document() const;
 
-    // Keeps the file name and what the list gave: a host's document that refills it doesn't carry the latter.
+    // Keeps the file name, its container and what the list gave. A host's document, which may refill the
+    // location, says nothing of what the list gave.
     void clear();
 };
 
@@ -63,7 +64,7 @@ class ProgramEntryList
 public:
     static constexpr int kBankSize = 100;
 
-    // Location numbers come from host projects and peers.
+    // A limit, because location numbers come from host projects and peers.
     static constexpr int kMostLocations = 100'000;
 
     static bool isLocation (int index) { return index >= 0 && index < kMostLocations; }
@@ -77,7 +78,7 @@ public:
     ProgramEntry* entryAt (int index);
     ProgramEntry* usedEntryAt (int index);
 
-    // The same, but it leaves the list as long as it is.
+    // As `usedEntryAt`, but never grows the list.
     const ProgramEntry* peek (int index) const;
 
     // -1 when all from there on are used.

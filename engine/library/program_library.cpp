@@ -15,7 +15,7 @@ namespace vorlan
 {
 namespace
 {
-// One level only: a data folder that is missing stays so.
+// Makes only the last folder of the path: a data folder that is missing stays missing.
 void makeCacheFolder (const LibrarySettings& settings)
 {
     const auto folder = cacheFolderOf (settings);
@@ -159,7 +159,8 @@ void ProgramLibrary::clearCacheFiles()
     const CoreLock::Hold hold (lock);
     parts->index.clear();
 
-    // Without either, the cache folder would be the data folder, where no cache was ever written.
+    // With neither a cache nor a sub-folder for it, this would be the data folder, where no cache was ever
+    // written.
     if (parts->settings.useCache || ! parts->settings.cacheSubPath.isEmpty())
         parts->withFiles ([] (FileAccess& files) { files.cacheFolder.removeAll(); });
 }
@@ -204,7 +205,7 @@ void ProgramLibrary::storeProgramTree (int index, std::string_view text)
     const CoreLock::Hold hold (lock);
     auto& entry = *parts->locations.entryAt (index);
 
-    // Left deferred, it would be read at its next use, and the stored text would be lost.
+    // A location that stayed deferred would be read at its next use, and the stored text would be lost.
     if (entry.used && entry.cached)
         parts->withPrograms (
             [&] (FileAccess& files)
@@ -341,7 +342,7 @@ CoreString ProgramLibrary::locationVectorFile (int index, bool bare)
     if (entry == nullptr)
         return texts::none;
 
-    // Only the program itself says so when a packed one shares another's vectors.
+    // Only a packed program's own document tells whether it uses the vectors of another.
     if (entry->packed)
         parts->readEntryAt (index);
 

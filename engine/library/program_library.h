@@ -23,18 +23,19 @@ public:
     explicit ProgramLibrary (LibrarySettings settings);
     ~ProgramLibrary();
 
-    // A keeper of the source's locations as they are now, for copyLocationFrom. It knows no folders. With
-    // skipTree it holds no documents either, and what is copied from it is read at its first use.
+    // A snapshot of the source's locations, to be copied from with copyLocationFrom. It knows no folders.
+    // With skipTree it holds no documents either, and what is copied from it is read at its first use.
     static CoreRef<ProgramLibrary> constructCopy (ProgramLibrary& source, bool skipTree = false);
 
     // ---- Lists and the scan
 
-    // Once, before the first list.
+    // To be called once, before the first list is loaded.
     void replayCsvJournal();
 
-    // From the text, else from the named file of the setup folder, else from the default list text. In a text
-    // SEQUENCE is the location. Otherwise it only orders the entries, which fill the free locations from the
-    // bank's first on. False without a readable list; a program that can't be read is only logged.
+    // Fills locations from the text, else from the named file of the setup folder, else from the default list
+    // text. In a text SEQUENCE is the location. Otherwise it only orders the entries, which fill the free
+    // locations from the bank's first on. False without a readable list; a program that can't be read is only
+    // logged.
     bool loadListFile (std::string_view name, int bank, const ListOptions& options,
                        std::string_view text = texts::none);
 
@@ -50,9 +51,11 @@ public:
     void scanFolders (bool full);
 
     CoreString defaultListText() const;
+
+    // One of the engine's services for others: the engine itself takes this text from the scan alone.
     void setDefaultListText (std::string_view text);
 
-    // That of the last list entry flagged LOAD, or -1.
+    // The location of the last list entry flagged LOAD, or -1.
     int selectedLocation() const;
 
     // Deletes the cache files, the index and the journal, and no other file of the cache folder.

@@ -69,7 +69,7 @@ int findLocations (const ProgramEntryList& locations, int start, int step, std::
     const auto count = locations.count();
     std::int64_t position = start >= count ? 0 : start < 0 ? count - 1 : start;
 
-    // Down to the first location and up again is the longest way that can still find one.
+    // A filtered search downwards turns round at location 0, so it may visit each location twice.
     for (int visit = 0; visit < 2 * count; ++visit)
     {
         if (const auto* entry = locations.peek (int (position)); entry != nullptr && passes (*entry, filter))

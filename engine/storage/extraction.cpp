@@ -34,7 +34,7 @@ bool readsAsDocument (CoreXml_& document, std::string_view data)
 
 bool staysInFolder (std::string_view name)
 {
-    // Behind a colon is another drive, or a hidden stream of some other file.
+    // A colon leads to another drive, or to an alternate data stream of some other file.
     if (name.empty() || name.find_first_of (platform::kPathSeparators) == 0 || name.find (':') != name.npos)
         return false;
 

@@ -1,4 +1,4 @@
-// The engine's file system. Whole files and records are read and written outside the guard.
+// The engine's file system. Whole files and records are read and written without holding `guard`.
 #include "engine/storage/file_system.h"
 
 #include "engine/runtime/files/folders.h"
@@ -83,7 +83,7 @@ bool CoreFsys::save (ByteWriter& writer, ContainerType type) const
 
 bool CoreFsys::extractAll (bool asJson) const
 {
-    // The items would land in the current folder, which is the host's.
+    // Without a base folder the items would land in the current folder, which is the host's.
     const auto target = baseFolder();
     if (target.isEmpty())
         return false;

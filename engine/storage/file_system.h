@@ -92,7 +92,7 @@ public:
     CoreLock lock;
 
 private:
-    // Where an item's bytes are, noted under the guard so that they can be read without it.
+    // A copy of where an item's bytes are, taken under `guard`, so that they can be read without holding it.
     struct Whereabouts;
 
     enum class Purpose
@@ -105,7 +105,7 @@ private:
     Whereabouts locate (std::string_view name) const;
     Whereabouts locate (ItemId id) const;
     EngineVector<Whereabouts> locateAll() const;
-    Whereabouts whereaboutsOf (const Item& item) const; // under the guard
+    Whereabouts whereaboutsOf (const Item& item) const; // the caller holds `guard`
 
     std::optional<SharedBytes> read (const Whereabouts& item) const;
     std::optional<SharedBytes> hold (ItemId id, Purpose purpose);

@@ -47,7 +47,8 @@ private:
     EngineVector<Item> items;
     ItemId firstId = 0; // moves on at clear(), so that an id kept for too long finds no other item
 
-    // The second holds views of the first one's keys, by what follows their last "/".
+    // `keysByFileName` finds the same keys by what follows their last "/". It holds views of the strings in
+    // `idByKey`.
     std::unordered_map<std::string, ItemId> idByKey;
     std::unordered_map<std::string_view, std::vector<std::pair<std::string_view, ItemId>>> keysByFileName;
 };

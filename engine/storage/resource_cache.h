@@ -10,8 +10,9 @@
 
 namespace vorlan
 {
-// Only for kernels that nobody writes to. Programs normalise, stretch and trim theirs in place, which is why
-// the engine hands them no cache. Any thread but the audio thread may call it.
+// Only for kernels that nobody writes to. This is one of the engine's services for others: the engine's own
+// programs normalise, stretch and trim their kernels in place, so they can't share them. Any thread but the
+// audio thread may call it.
 class ResourceCache
 {
 public:
@@ -26,8 +27,9 @@ public:
     // Frees what is still held.
     ~ResourceCache();
 
-    // Takes over the pair. When it already has one of that name and those parameters, it frees the caller's
-    // and hands that one out instead. A pair called "NULL" stays the caller's own, and gets kNoResource.
+    // Takes over the caller's pair. When the cache already has one of that name and those parameters, it
+    // frees the caller's and hands out its own instead. A pair called "NULL" stays the caller's, and gets
+    // kNoResource.
     ResourceId acquire (FreeRoutine free, void* context, double*& left, double*& right, std::string_view name,
                         const Parameters& parameters);
 

@@ -27,7 +27,7 @@ public:
 
     static SharedBytes copyOf (const CoreRef<CorePool>& pool, std::string_view bytes);
 
-    // The exception that keeps nothing alive: neither it nor a part of it may outlive the bytes.
+    // A view that owns nothing: neither it nor a part of it may outlive the bytes.
     static SharedBytes borrow (std::string_view bytes);
 
     std::string_view view() const { return bytes; }

@@ -32,8 +32,8 @@ public:
 
     virtual void getab (BoolId id, PropertyArrays& list, std::int16_t instance = kCoreLevel) = 0;
 
-    // A wanted entry i becomes element i of the variable, the others zero. Of the ints only the two
-    // locations have elements: any other id leaves the list as it is.
+    // Entry i of the list gets element i of the variable, or 0 when `selection` doesn't ask for it. Of the
+    // ints only the two locations have elements: any other id leaves the list as it is.
     virtual void getai (IntId id, IndexedValueList<std::int32_t>& list, std::int16_t instance = kCoreLevel)
     {
         if (id == IntId::currentLocation || id == IntId::refreshLocation)

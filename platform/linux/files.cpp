@@ -165,7 +165,7 @@ std::string realPathOf (std::string_view path)
 
 std::string native::spellingOnDisk (std::string_view path)
 {
-    // A link stays a link: what it points to is the stored file.
+    // Links are resolved, so that replacing a file through a link changes the file and keeps the link.
     const auto resolved = resolve (path);
     std::error_code missing;
     const auto real = fs::canonical (resolved, missing);
@@ -195,7 +195,7 @@ void native::createFolder (std::string_view path)
 bool native::writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes,
                              Flush flush)
 {
-    // A rename would not ask whether the old file may be written, nor whether it is a device.
+    // Unlike a write, a rename would also replace a write-protected file, or a device.
     struct stat old;
     const bool replaces = stat (target.c_str(), &old) == 0;
     if (replaces && (! S_ISREG (old.st_mode) || access (target.c_str(), W_OK) != 0))

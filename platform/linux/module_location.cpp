@@ -20,7 +20,7 @@ std::string findBinary()
     const bool isLibrary = binary != nullptr && binary->l_name[0] != '\0';
     const std::filesystem::path loadedAs = isLibrary ? binary->l_name : "/proc/self/exe";
 
-    // Through links, because the module's files lie beside the real thing.
+    // Links are resolved, because the module's files lie beside the real binary.
     std::error_code error;
     const auto real = std::filesystem::canonical (loadedAs, error);
     return error ? loadedAs : real;

@@ -17,14 +17,14 @@ struct Socket
     int handle;
     int interruption; // an eventfd
 
-    // As they were last set on the handle.
+    // The modes that the handle is in, noted to save system calls: whether it blocks, and its SO_RCVTIMEO.
     bool blocks = false;
     int receiveMilliseconds = kWaitForever;
 };
 
-// Without the second, a peer that has gone would kill the host with a signal.
+// Without MSG_NOSIGNAL, sending to a peer that has gone would kill the host with SIGPIPE.
 inline constexpr int kSendFlags = MSG_DONTWAIT | MSG_NOSIGNAL;
 
-// Or a server could not be started again for a minute.
+// Without SO_REUSEADDR, a server that is started again could not bind its port for a minute.
 inline constexpr bool kListenersReuseAddresses = true;
 } // namespace platform::native

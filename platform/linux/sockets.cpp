@@ -36,7 +36,7 @@ bool letReceiveWait (Socket& socket, int milliseconds) noexcept
 
     if (milliseconds != socket.receiveMilliseconds)
     {
-        const int limit = std::max (milliseconds, 0); // 0 is none
+        const int limit = std::max (milliseconds, 0); // SO_RCVTIMEO takes 0 for no limit
         const timeval time { limit / 1000, limit % 1000 * 1000 };
         if (setsockopt (socket.handle, SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time) != 0)
             return false;
@@ -82,8 +82,8 @@ bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcep
             return ready > 0 && watched[1].revents == 0;
 }
 
-// A reply is hardly ever there yet, and audio blocks all have the same time: so this is one system call where
-// recv, poll and recv would be three.
+// A reply is hardly ever there yet, so a blocking recv saves two of the three system calls recv, poll and
+// recv. Its time-out is rarely set anew, since all audio blocks wait equally long.
 std::ptrdiff_t receiveSome (Socket& socket, std::span<char> room, int milliseconds) noexcept
 {
     const bool waits = milliseconds != 0 && letReceiveWait (socket, milliseconds);

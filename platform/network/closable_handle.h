@@ -5,13 +5,13 @@
 
 namespace platform
 {
-// The system gives a freed handle's number to the next who asks, so it is freed only by the last who leaves:
-// the closer, or else the user.
+// The system reuses the number of a freed handle for the next one that it opens. So the handle is freed only
+// when nobody uses it any more: by `close`, or else at the end of the last `Use`.
 template <typename Handle, void (*freeHandle) (Handle) noexcept>
 class ClosableHandle
 {
 public:
-    // Keeps the handle for its scope; false once that is closed.
+    // Keeps the handle from being freed for the length of a scope. False when it was closed before.
     class [[nodiscard]] Use
     {
     public:
@@ -41,7 +41,7 @@ public:
         close ([] {});
     }
 
-    // Only the first call counts. The handle is still there while the user is woken.
+    // Only the first call does anything. `wakeUser` ends a wait on the handle, which is still valid then.
     template <typename Wake>
     void close (Wake&& wakeUser) noexcept
     {
@@ -67,7 +67,8 @@ private:
             freeHandle (handle);
     }
 
-    // One flag, and above it the users. Being open counts as one.
+    // Bit 0 says that the handle is closed. The bits above count its users, of whom an open handle is one
+    // itself.
     static constexpr int kClosed = 1, kOneUser = 2;
 
     Handle handle;

@@ -26,7 +26,7 @@ private:
     [[maybe_unused]] bool started = false;
 };
 
-// Nothing on failure. No call on these sockets waits, except those here that take a time.
+// Nothing on failure. The sockets are non-blocking: only those functions here wait that take a time.
 std::optional<Socket> openSocket (int family, int type) noexcept;
 std::optional<Socket> acceptSocket (Socket& listener) noexcept;
 void freeSocket (Socket socket) noexcept;
@@ -74,7 +74,7 @@ std::vector<NetworkInterface> networkInterfaces();
 std::unique_ptr<Stream> openPipe();
 std::unique_ptr<StreamListener> openPipeListener();
 
-// The other way round: from the common code, for a system whose pipes are sockets.
+// These two are provided by the common code, for a system whose pipes are sockets.
 std::unique_ptr<Stream> openSocketStream (StreamKind kind);
 std::unique_ptr<StreamListener> openSocketListener (StreamKind kind);
 } // namespace platform::native

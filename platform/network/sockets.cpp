@@ -19,7 +19,7 @@ struct SocketAddress
     const sockaddr* get() const { return reinterpret_cast<const sockaddr*> (&storage); }
 
     sockaddr_storage storage {};
-    socklen_t size = 0; // no call takes an address that is left so
+    socklen_t size = 0; // stays 0 for a name that is too long, and every call refuses that
 };
 
 SocketAddress socketAddressOf (IpAddress ip)
@@ -123,7 +123,8 @@ class SocketStream final : public Stream
 public:
     SocketStream (Socket opened, StreamKind streamKind) : owned (opened), kind (streamKind)
     {
-        // A request is whole when it is flushed, and its sender waits for the reply.
+        // Nagle's algorithm would only delay the requests: each is sent as a whole, and its sender waits for
+        // the reply.
         if (kind == StreamKind::tcp)
             switchOn (opened, IPPROTO_TCP, TCP_NODELAY);
     }

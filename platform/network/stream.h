@@ -34,14 +34,14 @@ public:
     static std::unique_ptr<Stream> open (StreamKind kind);
     virtual ~Stream() = default;
 
-    // Once. It waits for a listener that is busy, but not for one that isn't there.
+    // Only once for each stream. It waits for a listener that is busy, but not for one that isn't there.
     virtual bool connect (const StreamAddress& address, const Deadline& deadline) = 0;
 
-    // False unless all of it went out in time. Neither of these two allocates.
+    // False unless all bytes went out in time. Neither `send` nor `receive` allocates.
     virtual bool send (std::span<const char> bytes, const Deadline& deadline) = 0;
 
-    // As many bytes as are there and fit. 0: the peer has gone, it was closed, or the time ran out; only
-    // after the last can it go on.
+    // As many bytes as are there and fit. 0 when the peer has gone, the stream was closed or the time ran
+    // out; only after a time-out can the stream still be used.
     virtual std::size_t receive (std::span<char> room, const Deadline& deadline) = 0;
 
     // The peer reads what was sent, and then the end of the stream.
@@ -51,13 +51,13 @@ public:
 class StreamListener
 {
 public:
-    // For a pipe that is meant for one peer, and accepts once.
+    // The backlog of a pipe that is meant for one peer, and accepts once.
     static constexpr int kOnePeerOnly = 0;
 
     static std::unique_ptr<StreamListener> open (StreamKind kind);
     virtual ~StreamListener() = default;
 
-    // One of the two fails when somebody else has the address.
+    // Either `bind` or `listen` fails when somebody else has the address.
     virtual bool bind (const StreamAddress& address) = 0;
     virtual bool listen (int backlog) = 0;
 

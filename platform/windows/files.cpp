@@ -56,8 +56,8 @@ bool renamePatiently (const std::wstring& from, const std::wstring& to, native::
 
 using Handle = std::unique_ptr<void, decltype (&CloseHandle)>;
 
-// Without the right to read. Null for a path that lies on neither a drive nor a share: merely opening a pipe
-// or a device already does something.
+// Opens a file or folder to ask about it, without the right to read. Null for a path that lies on neither a
+// drive nor a share, since merely opening a pipe or a device can have side effects.
 Handle openForQuestions (std::string_view path)
 {
     const auto wide = toWidePath (path);

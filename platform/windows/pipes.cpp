@@ -35,7 +35,7 @@ std::wstring pathOf (const StreamAddress& address)
     return LR"(\\.\pipe\)" + toWide (address.name);
 }
 
-// Wine ignores the flag that asks for the first instance of a name.
+// Whether somebody else already serves a pipe of this name: Wine ignores FILE_FLAG_FIRST_PIPE_INSTANCE.
 bool hasSiblings (HANDLE pipe)
 {
     DWORD instances = 0;
@@ -126,7 +126,8 @@ public:
         record.hEvent = event.get();
         isPending = ! ConnectNamedPipe (pipe.get(), &record) && GetLastError() == ERROR_IO_PENDING;
 
-        // The client was quicker. Even if it has left again, the first read will say so.
+        // The client connected before this call, so the system won't set the event. If the client has left
+        // again, the first read will say so.
         if (! isPending)
             SetEvent (event.get());
     }
@@ -224,7 +225,7 @@ private:
     std::wstring path;
     bool servesOnce = false;
     std::size_t wanted = 0;
-    std::vector<std::unique_ptr<PipeInstance>> instances; // the system knows their addresses
+    std::vector<std::unique_ptr<PipeInstance>> instances; // by pointer: the system writes to their records
 };
 } // namespace
 

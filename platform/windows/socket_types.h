@@ -4,7 +4,7 @@
 #include <winsock2.h>
 #include <ws2tcpip.h>
 
-// It needs those above.
+// afunix.h needs the headers above.
 #include <afunix.h>
 
 namespace platform::native
@@ -17,6 +17,6 @@ struct Socket
 
 inline constexpr int kSendFlags = 0;
 
-// Here that would let a second server take the port.
+// On Windows, SO_REUSEADDR would let a second server take the port.
 inline constexpr bool kListenersReuseAddresses = false;
 } // namespace platform::native

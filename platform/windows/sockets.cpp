@@ -15,7 +15,7 @@ std::optional<Socket> adopt (SOCKET handle) noexcept
     const Socket socket { handle, CreateEventW (nullptr, TRUE, FALSE, nullptr),
                           CreateEventW (nullptr, TRUE, FALSE, nullptr) };
 
-    // This also makes it non-blocking.
+    // WSAEventSelect also makes the socket non-blocking.
     if (socket.activity != nullptr && socket.interruption != nullptr
         && WSAEventSelect (handle, socket.activity, FD_READ | FD_WRITE | FD_ACCEPT | FD_CONNECT | FD_CLOSE)
                == 0)
@@ -27,7 +27,7 @@ std::optional<Socket> adopt (SOCKET handle) noexcept
 }
 } // namespace
 
-// WinSock counts these.
+// WinSock counts the calls, and unloads with the last WSACleanup.
 SocketLibrary::SocketLibrary() noexcept
 {
     WSADATA data;
@@ -68,8 +68,8 @@ void interrupt (Socket& socket) noexcept
 // wait only after a call that would have blocked, and such a call arms its event again.
 bool waitFor (Socket& socket, Awaited awaited, const Deadline& deadline) noexcept
 {
-    // Under Wine, a listener that was woken for a caller whom it had taken already hears of no other until an
-    // accept succeeds. So it also looks by itself.
+    // Under Wine, a listener that was woken for a connection which it had already accepted hears of no other
+    // until an accept succeeds. So a listener also tries to accept at intervals.
     constexpr DWORD kLookMilliseconds = 50;
 
     const HANDLE events[] = { socket.interruption, socket.activity };
@@ -109,7 +109,7 @@ Failure lastConnectFailure() noexcept
     return WSAGetLastError() == WSAECONNREFUSED ? Failure::refused : lastFailure();
 }
 
-// It is asked only of pipes that are sockets.
+// Only named pipes need the answer, and on Windows they are no sockets.
 bool isOwnUser (Socket&) noexcept
 {
     return false;
@@ -146,7 +146,7 @@ std::ptrdiff_t receiveDatagram (Socket& socket, std::span<char> room, sockaddr_i
         if (size < 0 && WSAGetLastError() == WSAEMSGSIZE)
             return std::ssize (room);
 
-        // That one only says that an earlier datagram found nobody.
+        // WSAECONNRESET only says that an earlier datagram found nobody.
         if (size >= 0 || WSAGetLastError() != WSAECONNRESET)
             return size;
     }

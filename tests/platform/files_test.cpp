@@ -139,7 +139,7 @@ TEST_F (Files, mayLieDeeperThan260Characters)
     EXPECT_EQ (contentOf (at (deep + "/../" + part + "\\lead.v2p")), "new");
     EXPECT_TRUE (deleteFile (at (deep + "lead.v2p")));
 
-    // The standard library could not clear this away on Windows.
+    // On Windows the standard library could not delete a path of this length.
     fs::rename (at (part), at ("a"));
     fs::rename (at ("a/" + part), at ("a/b"));
 }
@@ -169,7 +169,7 @@ TEST_F (Files, areNeverSeenHalfWrittenNorTakenForAnotherWhileTwoWritersReplaceTh
 
     while (writersLeft > 0)
     {
-        // Windows lets nobody in at the moment of the rename.
+        // On Windows a file cannot be opened at the moment at which it is renamed.
         const auto seen = contentOf (path).value_or (first);
         ASSERT_TRUE (seen == first || seen == second) << seen.size();
         for (const auto& name : filesIn())

@@ -93,7 +93,8 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
         EXPECT_EQ (server->receive (room, Deadline (0)), 0u);
         EXPECT_EQ (server->receive (room, Deadline (5)), 0u);
 
-        // Long after the last limit, which must not be in force any more.
+        // Sent long after the time-outs above have run out: they must not end the next receive, which has no
+        // limit.
         std::jthread late (
             [&]
             {
@@ -104,7 +105,8 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
     }
 }
 
-// One who calls just as the listener looks for the next must not leave it deaf. That takes a busy system.
+// A client that connects just as the listener looks for the next one must not make the listener miss all
+// others. That takes a busy system.
 TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
 {
     const auto callInARow = []
@@ -173,7 +175,7 @@ TEST (Stream, sendsWithoutDelayIsNotInheritedAndIsFreedByItsClose)
     listener->close();
     EXPECT_EQ (openDescriptors(), before);
 
-    // Although the connection lingers on that port.
+    // A closed connection still lingers on that port.
     EXPECT_TRUE (StreamListener::open (StreamKind::tcp)->bind ({ { kLoopback, port } }));
 }
 

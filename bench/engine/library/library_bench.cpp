@@ -236,7 +236,8 @@ double secondsOf (const bench::Measurements& measured, const std::string& name, 
     return measured.seconds (name + "/" + std::to_string (programs));
 }
 
-// What it may take, and how that may grow. The work of `besides` is not held against it.
+// Limits for a benchmark's time, as a multiple of reading and parsing the programs, and for its growth with
+// twice as many. The time of the benchmark `besides` is subtracted.
 struct Goals
 {
     Goals (const std::string& title, const std::string& name, double limit, const std::string& besides = {})

@@ -56,9 +56,6 @@ inline constexpr std::string_view defaultSkinName = "Vorlan Classic";
 inline constexpr std::string_view skinDescriptionFile = "ROM.XML";
 inline constexpr std::string_view alternativeMarker = "ALT"; // anywhere in the name of a skin item
 
-// The platforms that a library of the analysis may be built for; ours is the first.
-inline constexpr std::array<std::string_view, 4> PlatformNames { "x64", "macx86", "macx64", "x86" };
-
 // The signatures of library containers of the types 1 to 4. The blank is their eighth character.
 inline constexpr std::array<std::string_view, 4> containerSignatures { "Vorlan2 ", "V4ffsng ", "Vorlan4 ",
                                                                        "Vor4__2 " };

@@ -8,7 +8,7 @@
 
 namespace vorlan
 {
-// Each level is sorted, programs by name among categories by key. A program's first empty category ends its
-// way down.
+// Each level is sorted, programs by name among categories by key. A program lies under its categories up to
+// the first empty one.
 CoreString writeCategoryListing (const ProgramEntryList& locations, const SectionDictionary& translations);
 } // namespace vorlan

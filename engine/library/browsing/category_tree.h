@@ -21,7 +21,7 @@ public:
     // 0 for a path that doesn't fit.
     int childCount() const;
 
-    // Of the last node that the path reaches. It also notes whether that is a leaf.
+    // The name of the last node that the path reaches. `wasLeaf` then says whether that node is a leaf.
     CoreString currentName();
     bool wasLeaf() const { return namedALeaf; }
 

@@ -136,7 +136,7 @@ ImportResult LocationImport::read (std::string_view text)
     if (ProgramEntryList::isLocation (selected))
         result.location = selected;
 
-    // Backwards, so that the first section has the last word.
+    // In reverse order, so that the first section wins.
     const auto sections = setup->children();
     for (auto section = sections.rbegin(); section != sections.rend(); ++section)
     {
@@ -160,7 +160,8 @@ int LocationImport::importSection (const CoreNode& section, int selected)
     if (section.isValue() || ! (isPlugin || section.isCalled (keyword::program)))
         return -1;
 
-    // A plug-in's section is written without a SEQUENCE, and must not take the fallback's location for that.
+    // A plug-in's section is written without a SEQUENCE. It then fills the selected location, not location 0,
+    // which plays whenever another fails.
     const auto index = isPlugin                   ? locationFor (section, std::max (selected, 0))
                        : options.forcedIndex >= 0 ? options.forcedIndex
                                                   : locationFor (section, 0);
@@ -180,7 +181,7 @@ int LocationImport::importSection (const CoreNode& section, int selected)
     {
         fillProgram (*entry, section, settings);
 
-        // The document doesn't name it, and it may hold the program's vectors.
+        // The document doesn't name the setup container, which may hold the program's vectors.
         reader.findContainer (*entry);
     }
     entry->setDocument (writeXmlElement (section));

@@ -40,14 +40,14 @@ std::string_view firstElementOf (std::string_view text)
     }
 }
 
-// Empty when there is no whole one.
+// Empty when no separator ends the field, or when the field isn't printable.
 std::string_view firstFieldOf (std::string_view text, char separator)
 {
     const auto end = text.find (separator);
     return end != text.npos && isPrintable (text.substr (0, end)) ? text.substr (0, end) : "";
 }
 
-// The text is without its zero bytes.
+// The text is the file's without its zero bytes, so a file of zeros counts as empty.
 bool isOurs (std::string_view name, std::string_view text)
 {
     if (text.empty())

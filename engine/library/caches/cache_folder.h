@@ -6,10 +6,12 @@
 
 namespace vorlan
 {
-// A cache file has its program's base name, so where the folders are the same, that name is the program's.
-// A file is therefore ours only when it is empty or all zeros, or begins as one of its name should.
+// A cache file has its program's base name, so in a folder that also holds programs it may meet the program
+// itself. A file therefore counts as a cache file only when it is empty or all zeros, or begins as a cache
+// file of that name should.
 //
-// Other instances and processes use the same files: each is renamed into place. What fails is no error.
+// Other instances and processes use the same files: each is renamed into place. A read or write that fails is
+// no error.
 class CacheFolder
 {
 public:

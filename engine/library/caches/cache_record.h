@@ -24,7 +24,8 @@ struct CacheRecord
     static std::optional<CacheRecord> fromText (std::string_view text, CacheForm form);
     static std::optional<CacheRecord> fromElement (const CoreNode& element);
 
-    // A line gets a blank for each separator in a text. A document has no way to hold a "<".
+    // In a line, separators within a text become blanks. A document cannot hold a "<", so a record with one
+    // doesn't fit.
     std::string toText (CacheForm form) const;
     bool fits (CacheForm form) const;
 };

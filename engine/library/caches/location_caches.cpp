@@ -102,8 +102,8 @@ std::optional<CacheRecord> LocationCaches::findRecord (const Names& names, const
     if (! folder.holds (names.file))
         return {};
 
-    // Only a name that is spelled like a key is found here, as those of the scan's loose programs are. They
-    // are trusted without a look at any date, on purpose: that is what makes a large library boot at once.
+    // The index finds a listed name only when it is spelled like a key, as the scan spells loose programs.
+    // Its records are used without comparing file dates, on purpose: that makes a large library boot at once.
     if (const auto* indexed = index.find (listed.fileName);
         indexed != nullptr && describes (*indexed, listed))
         return *indexed;
@@ -119,7 +119,8 @@ std::optional<CacheRecord> LocationCaches::findRecord (const Names& names, const
     return record;
 }
 
-// Programs in different folders and containers share a cache file when they have one base name.
+// Whether the record is that of the listed program: programs of one base name in different folders and
+// containers share a cache file.
 bool LocationCaches::describes (const CacheRecord& record, const ListedProgram& listed) const
 {
     if (normalizePath (record.originalFileName) != normalizePath (completedName (listed.fileName, record)))
@@ -140,7 +141,7 @@ bool LocationCaches::describes (const CacheRecord& record, const ListedProgram& 
         { return normalizePath (CoreString::concat (dataFolder, *container)) == recorded; });
 }
 
-// Also true for a program that is gone, which stays listed.
+// Also true when the program's file is gone: the program stays listed.
 bool LocationCaches::isNewerThanProgram (const std::string& cachePath, const CacheRecord& record)
 {
     const auto program =

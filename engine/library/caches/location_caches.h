@@ -21,7 +21,8 @@ public:
     // A miss fills nothing.
     bool readLocationCache (ProgramEntry& entry, const ListedProgram& listed, bool bracketCategory);
 
-    // Only for a program that has just been read: the file vouches for it.
+    // To be called only right after the program was read: the date of the new cache file says that it is up
+    // to date.
     void writeLocationCache (const ProgramEntry& entry);
     void dropLocationCache (const ProgramEntry& entry);
 

@@ -128,7 +128,7 @@ void SecondLevelIndex::replayJournal (CacheFolder& folder)
             records.emplace (key, std::move (*record));
     }
 
-    // Behind a stump, the next record would be lost with it.
+    // A record that is appended behind a truncated one would be lost with it.
     if (repeats <= compactionThreshold && journal.stump.empty())
         return;
 
@@ -156,7 +156,7 @@ std::optional<SecondLevelIndex::Records> SecondLevelIndex::readIndexFile (CacheF
     return stored;
 }
 
-// By their texts, which leave out what a file would not bring back.
+// Compares the text forms, which leave out what a file would not bring back.
 bool SecondLevelIndex::differs (const CacheRecord& first, const CacheRecord& second) const
 {
     return first.toText (form) != second.toText (form);

@@ -18,16 +18,17 @@ public:
 
     static std::string keyOf (std::string_view baseName);
 
-    // The name is taken as it is. Null when there is none.
+    // Finds a name only when it is spelled like a key. Null when there is no record.
     const CacheRecord* find (std::string_view name) const;
 
     void put (CacheFolder& folder, const std::string& key, CacheRecord record);
 
-    // The journal is not told: an entry counts only while its cache file exists.
+    // The journal keeps the record, which does no harm: an entry counts only while its cache file exists.
     void remove (const std::string& key);
     void clear();
 
-    // Loading replaces no entry, since those in memory are the newer. Saving waits until it has been done.
+    // `load` replaces no record, since those in memory are newer. `saveIfChanged` does nothing before the
+    // first `load`.
     void load (CacheFolder& folder);
     void saveIfChanged (CacheFolder& folder);
 

@@ -10,7 +10,7 @@ namespace vorlan
 {
 namespace
 {
-// A single program that is spelled right is not worth a listing.
+// For this many files that are spelled right, asking the disk for each is cheaper than listing their folder.
 constexpr int kHitsBeforeListing = 16;
 
 std::string nameIn (std::string_view path)
@@ -108,7 +108,7 @@ void FileFinder::Folder::list()
         spellings[upperCased (name)].push_back (std::move (name));
 }
 
-// Only the name itself when a file is spelled just so.
+// The names in the folder that differ from the given one in case only, or that name alone when it is there.
 std::vector<std::string> FileFinder::Folder::matchesFor (const std::string& name)
 {
     if (! isListed && ++directHits <= kHitsBeforeListing && platform::fileExistsAsSpelled (path + name))

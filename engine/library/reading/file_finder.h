@@ -9,8 +9,8 @@
 
 namespace vorlan
 {
-// Left to platform/, every name that is missing or spelled in another case costs a listing of its folder, and
-// a scanned program meets that several times. The paths given out here open at once.
+// platform/ lists the folder again for every name that is missing or spelled in another case, and a scan asks
+// for several of those for each program. The paths that are given out here open without a search.
 //
 // It lives for one operation of the library, since it doesn't see what others do to a folder meanwhile.
 class FileFinder

@@ -30,7 +30,7 @@ std::string stemOf (std::string_view name, std::string_view extension)
     return upperCased (name.substr (0, name.size() - extension.size()));
 }
 
-// Where folders are shared, these lie among the programs.
+// The program folder may also be that of the lists or the caches, whose own files are no programs.
 bool isOneOfOurLists (std::string_view name)
 {
     return platform::equalsIgnoringCase (name, texts::bootScanCacheFile)

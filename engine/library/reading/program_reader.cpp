@@ -97,7 +97,8 @@ void ProgramReader::findContainer (ProgramEntry& entry)
     const auto holds = [&] (const CoreString& file)
     { return container.isSet() && container->hasItem (fileName (file)); };
 
-    // A program that was renamed is still known by its vectors. A loose one comes first.
+    // A renamed program is still recognised by its vector file. A loose program goes before one in a
+    // container.
     const bool isContained =
         holds (name) || holds (replaceExtension (entry.vectorFileName, texts::vectorExtension));
     if (! isContained || dataFolders.findProgram (name))
@@ -230,7 +231,7 @@ void ProgramReader::describe (ProgramEntry& entry, const CoreNode& program) cons
     entry.category = categoriesOf (settings, program);
 }
 
-// The one that its sub-folder names, else the one that it was read from before.
+// The setup container that the entry's sub-folder names, else the one that the program was read from before.
 CoreRef<CoreFsys> ProgramReader::setupContainerFor (ProgramEntry& entry)
 {
     if (const auto named = setupContainerOf (settings, entry.setup))

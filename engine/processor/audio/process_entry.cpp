@@ -72,8 +72,8 @@ void ProcessEntry::process (const AudioCall& call)
     if (gate.takeDryMark() || ! hasLock || (wantsDry && bypass.isDry()))
         bypass.dropToDry();
 
-    const auto samplesLeftToWorker = call.doublePrecision ? runChunks<double> (call, hasLock, wantsDry)
-                                                          : runChunks<float> (call, hasLock, wantsDry);
+    const auto samplesLeftToWorker = call.doublePrecision ? runPieces<double> (call, hasLock, wantsDry)
+                                                          : runPieces<float> (call, hasLock, wantsDry);
     gate.endCall (bypass.isDry());
     if (hasLock)
         gate.processingLock.release();
@@ -91,23 +91,23 @@ void ProcessEntry::noteCall (const AudioCall& call)
 
 // Returns how many samples were left to the worker, if there is one.
 template <typename Sample>
-int ProcessEntry::runChunks (const AudioCall& call, bool hasLock, bool wantsDry)
+int ProcessEntry::runPieces (const AudioCall& call, bool hasLock, bool wantsDry)
 {
     int notRun = 0;
     for (int done = 0, count = 0; done < call.frames; done += count)
     {
         const auto programRuns = hasLock && ! (wantsDry && bypass.isDry());
         count = std::min (call.frames - done,
-                          programRuns ? parts.dispatch.longestChunk() : parts.sizes.dspBlockLength);
+                          programRuns ? parts.dispatch.longestPiece() : parts.sizes.dspBlockLength);
 
-        auto chunk = takeInput<Sample> (call, done, count);
-        dryRing.write (dryPosition, chunk.input, count);
+        auto piece = takeInput<Sample> (call, done, count);
+        dryRing.write (dryPosition, piece.input, count);
 
         if (programRuns)
         {
-            chunk.periods = parts.programRate.periodsFor (call.hostWord);
-            notRun += count - runProgram (chunk, wantsDry);
-            deliver<Sample> (asInput (chunk.output), 2, call, done, count);
+            piece.periods = parts.programRate.periodsFor (call.hostWord);
+            notRun += count - runProgram (piece, wantsDry);
+            deliver<Sample> (asInput (piece.output), 2, call, done, count);
         }
         else
         {
@@ -120,7 +120,7 @@ int ProcessEntry::runChunks (const AudioCall& call, bool hasLock, bool wantsDry)
 }
 
 template <typename Sample>
-Chunk ProcessEntry::takeInput (const AudioCall& call, int offset, int count)
+Piece ProcessEntry::takeInput (const AudioCall& call, int offset, int count)
 {
     const auto take = [&] (int channel, double* destination) -> const double*
     {
@@ -128,22 +128,22 @@ Chunk ProcessEntry::takeInput (const AudioCall& call, int offset, int count)
         return destination;
     };
 
-    Chunk chunk;
-    chunk.input[0] = take (0, input.pair()[0]);
-    chunk.input[1] = call.channels > 1 ? take (1, input.pair()[1]) : chunk.input[0];
+    Piece piece;
+    piece.input[0] = take (0, input.pair()[0]);
+    piece.input[1] = call.channels > 1 ? take (1, input.pair()[1]) : piece.input[0];
     if (call.channels >= kChannelsWithSideChain && parts.dispatch.sideChainActive)
-        chunk.sideChain = { take (2, sideChain.pair()[0]), take (3, sideChain.pair()[1]) };
+        piece.sideChain = { take (2, sideChain.pair()[0]), take (3, sideChain.pair()[1]) };
 
-    chunk.output = processed.pair();
-    chunk.count = count;
-    chunk.endsCall = offset + count == call.frames;
-    return chunk;
+    piece.output = processed.pair();
+    piece.count = count;
+    piece.endsCall = offset + count == call.frames;
+    return piece;
 }
 
-int ProcessEntry::runProgram (Chunk chunk, bool wantsDry)
+int ProcessEntry::runProgram (Piece piece, bool wantsDry)
 {
-    chunk.fadeActive = wantsDry || ! bypass.isWet();
-    const auto samplesRun = parts.dispatch.dispatchBlocks (chunk);
+    piece.fadeActive = wantsDry || ! bypass.isWet();
+    const auto samplesRun = parts.dispatch.dispatchBlocks (piece);
     parts.clock.noteAudio();
     if (! parts.switches.silent)
         parts.status.processedSincePoll.store (true, std::memory_order_relaxed);
@@ -154,9 +154,9 @@ int ProcessEntry::runProgram (Chunk chunk, bool wantsDry)
         dryGain = parts.dispatch.gains().dry();
 
     if (wantsDry)
-        bypass.fall (readDry (chunk.count), chunk.output, chunk.count);
+        bypass.fall (readDry (piece.count), piece.output, piece.count);
     else if (! bypass.isWet())
-        bypass.rise (readDry (chunk.count), chunk.output, chunk.count,
+        bypass.rise (readDry (piece.count), piece.output, piece.count,
                      parts.sizes.dryDelay() + parts.compensation.externalDelay());
     return samplesRun;
 }

@@ -40,12 +40,12 @@ private:
     void noteCall (const AudioCall&);
 
     template <typename Sample>
-    int runChunks (const AudioCall&, bool hasLock, bool wantsDry);
+    int runPieces (const AudioCall&, bool hasLock, bool wantsDry);
 
     template <typename Sample>
-    Chunk takeInput (const AudioCall&, int offset, int count);
+    Piece takeInput (const AudioCall&, int offset, int count);
 
-    int runProgram (Chunk, bool wantsDry);
+    int runProgram (Piece, bool wantsDry);
     InputPair readDry (int count);
     void pace (int samples) const;
 

@@ -68,7 +68,8 @@ public:
     void setHostBlockLength (std::int32_t samples);
     void setWorkerThreshold (std::int32_t samples);
 
-    // Times the levels 1 to 5, and makes the fastest OTIMED.
+    // Times the levels 1 to 5, and makes the fastest OTIMED. This is one of the engine's services for others:
+    // the engine itself never calls it.
     void runDiagnostic();
 
 private:

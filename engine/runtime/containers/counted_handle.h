@@ -10,7 +10,8 @@ namespace vorlan
 {
 namespace detail
 {
-// What the handles to one object share. It owns the object, and the handles together own it.
+// The control block that all handles to one object share. It holds the object, and the last handle deletes
+// it.
 struct CountedBlock
 {
     virtual ~CountedBlock() = default;
@@ -29,7 +30,8 @@ struct CountedBlockOf final : CountedBlock
     Content content;
 };
 
-// One handle's share of a block. Without weak handles, taking and dropping it are one atomic operation each.
+// One handle's reference to a control block. There are no weak references, so copying and dropping one is a
+// single atomic operation.
 class Share
 {
 public:

@@ -96,7 +96,7 @@ public:
         return removeLastNamed (name);
     }
 
-    // An index at which no item stands changes nothing.
+    // An index out of range changes nothing.
     void removeAt (int index)
     {
         const CoreLock::Hold hold (lock);
@@ -104,7 +104,7 @@ public:
             items.erase (items.begin() + index);
     }
 
-    // Keeps its room.
+    // Keeps the capacity.
     void clear()
     {
         const CoreLock::Hold hold (lock);

@@ -1,4 +1,4 @@
-// An array that is sized as a whole.
+// A plain array: its size is set in one call, and no element is inserted or removed.
 #pragma once
 
 #include "engine/runtime/memory/engine_allocator.h"
@@ -56,7 +56,7 @@ public:
     auto end() const noexcept { return elements.end(); }
 
 private:
-    // Also catches a negative int on its way here.
+    // A negative int arrives here as a huge size, and is refused as well.
     static std::size_t checked (std::size_t count)
     {
         if (count > UINT32_MAX)

@@ -8,7 +8,8 @@
 
 namespace vorlan
 {
-// It keeps its room when items go, so refilling it allocates nothing. No lock.
+// Removing items keeps the capacity, so refilling the list allocates nothing. No lock. This is one of the
+// engine's services for others: the engine itself doesn't use it.
 template <typename T>
 class PointerList
 {
@@ -21,13 +22,13 @@ public:
 
     void append (T* item) { items.push_back (item); }
 
-    // An index at which no item stands appends.
+    // An index out of range appends.
     void insertAt (int index, T* item)
     {
         items.insert (holds (index) ? items.begin() + index : items.end(), item);
     }
 
-    // An index at which no item stands changes nothing.
+    // An index out of range changes nothing.
     void removeAt (int index) noexcept
     {
         if (holds (index))

@@ -8,6 +8,6 @@ namespace vorlan
 // Returns the bytes. The first character outside the alphabet ends the input, be it "=" or a line break.
 std::string decodeBase64 (std::string_view characters);
 
-// The same from one writer's memory into a new one's.
+// Decodes what one writer holds in memory into a new one.
 CoreRef<ByteWriter> decodeBase64Bytes (const CoreRef<ByteWriter>& input);
 } // namespace vorlan

@@ -17,7 +17,7 @@ public:
         memory
     };
 
-    // In memory.
+    // Writes to memory.
     ByteWriter() = default;
     explicit ByteWriter (CoreRef<OpenFile> target) : currentMode (Mode::file), file (std::move (target)) {}
 
@@ -25,7 +25,7 @@ public:
     std::int32_t write (const void* source, std::size_t count);
     std::int32_t write (std::string_view source) { return write (source.data(), source.size()); }
 
-    // The same, but without a copy when the bytes are the first in memory.
+    // As `write`, but takes the bytes over without a copy when nothing has been written to memory yet.
     std::int32_t adopt (EngineBytes source);
 
     // Frees the memory, or lets go of the file. False when the file did not take all that was written.

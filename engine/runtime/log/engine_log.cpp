@@ -66,7 +66,7 @@ void writeLine (LogPieces head, int indent, LogPieces text, std::string_view tai
     }
     catch (const std::exception&)
     {
-        // Destructors and the report of a memory shortage come here: the line is lost, nothing more.
+        // Destructors log too, and so does whoever runs out of memory: a failure here only loses the line.
     }
 }
 

@@ -1,4 +1,4 @@
-// The containers' checksum, sixteen bytes at a step.
+// The containers' checksum, sixteen bytes at a step by table look-ups (slicing-by-16).
 #include "engine/runtime/numbers/checksums.h"
 
 #include <array>
@@ -11,7 +11,8 @@ namespace
 {
 constexpr int kBytesPerStep = 16;
 
-// The definition. It is linear in the register's bits, so each byte's share can be looked up on its own.
+// The checksum's definition, bit by bit. It is linear under XOR, so each byte has a table of what it
+// contributes.
 constexpr std::uint32_t shiftedByBytes (std::uint32_t bits, int bytes)
 {
     for (int shift = 0; shift < 8 * bytes; ++shift)
@@ -29,7 +30,8 @@ constexpr auto kShares = []
     return shares;
 }();
 
-// The register counts as four more bytes of data, but for the ones that its top bit drags in behind it.
+// The register is XORed into the next four bytes of data, as in any CRC. But it shifts arithmetically, so a
+// set top bit also drags ones in behind it. This is what they contribute.
 constexpr auto kShareOfSign = shiftedByBytes (0xffffff00, kBytesPerStep - 3);
 
 std::uint32_t wordAt (const std::uint8_t* bytes)

@@ -5,8 +5,8 @@
 
 namespace vorlan
 {
-// When the file was last written, shifted by the offset from UTC that holds today, whichever held then.
-// 0 when it cannot be opened for reading.
+// The local time at which the file was last written. It uses today's offset from UTC, also for a date on the
+// other side of a daylight-saving change. 0 when the file cannot be opened for reading.
 double fileModifiedDay (std::string_view path);
 
 // The date in UTC, a whole number.

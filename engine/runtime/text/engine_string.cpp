@@ -11,7 +11,7 @@ namespace vorlan
 {
 namespace
 {
-// Its length, terminator included, must fit an int.
+// The length of a string, terminator included, must fit an int.
 constexpr std::size_t kMostBytes = INT32_MAX - 1;
 } // namespace
 

@@ -69,7 +69,8 @@ public:
     bool isEmpty() const noexcept { return bytes.empty(); }
     bool isCounted() const noexcept { return mode == Mode::counted; }
 
-    // The mode of the string asked decides how far the two are compared.
+    // Texts are compared up to the first zero byte, counted bytes as a whole. The mode of this string
+    // decides.
     bool equals (std::string_view other) const noexcept
     {
         const auto size = bytes.size();

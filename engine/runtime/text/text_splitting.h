@@ -12,7 +12,8 @@ namespace vorlan
 // Every piece, empty ones and the last included.
 void split (std::string_view text, std::string_view separator, CoreNodeList<CoreString>& pieces);
 
-// The pieces that end with a separator, which they keep unless trimming takes it; a blank counts as standing
-// behind the text. The first empty piece ends the list.
+// Appends each piece that a separator ends, with the separator and then trimmed: "a,b,c" gives "a," and "b,".
+// A blank is added behind the text, so at blanks "a b" gives "a" and "b". The first empty piece ends the
+// list.
 void splitTrimmed (std::string_view text, std::string_view separator, CoreNodeList<CoreString>& pieces);
 } // namespace vorlan

@@ -74,7 +74,8 @@ public:
 private:
     bool waitForUnit (int milliseconds) noexcept;
 
-    // One flag, and above it the free units; debts take them below zero.
+    // Bit 0 says that a thread sleeps. The bits above count the free units, and are negative while units are
+    // owed.
     static constexpr std::int32_t kHasSleepers = 1, kOneUnit = 2;
 
     platform::WaitWord state { kOneUnit };

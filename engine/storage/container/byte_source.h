@@ -21,7 +21,7 @@ public:
 
     std::uint64_t size() const { return length; }
 
-    // All of them or nothing, which is decided before memory is taken.
+    // All the bytes or nothing. A range that lies outside is refused before memory is allocated.
     std::optional<SharedBytes> read (std::uint64_t address, std::uint64_t count);
     std::optional<SharedBytes> readAll() { return read (0, length); }
 

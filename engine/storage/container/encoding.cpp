@@ -9,7 +9,7 @@ namespace vorlan
 {
 namespace
 {
-// Snappy's best is 64 bytes from 3.
+// The densest element of snappy's format makes 64 bytes out of 3.
 constexpr std::uint64_t kGreatestExpansion = 32;
 } // namespace
 

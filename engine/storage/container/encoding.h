@@ -17,7 +17,7 @@ void appendNumber (EngineBytes& bytes, Number number)
     bytes.append (reinterpret_cast<const char*> (&number), sizeof (number));
 }
 
-// The caller has made sure that the bytes are there.
+// Without a bounds check.
 template <std::unsigned_integral Number>
 Number numberAt (std::string_view bytes, std::size_t offset)
 {
@@ -31,7 +31,7 @@ std::uint32_t checksumOf (std::string_view bytes);
 // Appends the compressed form if that is shorter, else the plain bytes, and returns what it has appended.
 std::string_view appendShorterForm (EngineBytes& bytes, std::string_view plain);
 
-// How much room that takes while it works.
+// By how much `appendShorterForm` makes the buffer grow while it works.
 std::size_t roomToCompress (std::size_t plainSize);
 
 // Nothing when the bytes are damaged or don't make exactly that size. A size that so few bytes cannot make is

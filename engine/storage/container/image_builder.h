@@ -8,7 +8,7 @@ namespace vorlan
 class ImageBuilder
 {
 public:
-    // Knowing what is to come saves moving the image as it grows.
+    // The number and the size of the items only serve to reserve memory.
     ImageBuilder (ContainerType type, std::size_t itemCount, std::uint64_t itemBytes);
 
     void add (const CoreString& name, std::string_view data);

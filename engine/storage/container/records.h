@@ -18,7 +18,7 @@ struct RecordLayout
     std::uint64_t recordSize() const { return checksumSize + storedSize; }
 };
 
-// As it was found, not yet checked.
+// A record as it is stored: its checksum has not been compared yet.
 struct Record
 {
     RecordLayout layout;

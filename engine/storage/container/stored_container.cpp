@@ -77,7 +77,7 @@ std::optional<UnpackedItem> unpackFirstItem (const CoreRef<CorePool>& pool, std:
     if (! data)
         return {};
 
-    // What was not compressed is still a part of the image.
+    // Data that is stored uncompressed is still a view of the caller's image, so it is copied.
     return UnpackedItem { first.name,
                           first.layout.compressed ? *data : SharedBytes::copyOf (pool, data->view()) };
 }

@@ -1,4 +1,5 @@
 // The engine variables that are truth values: getbb, setbb and getab.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
 // The engine variables that are real numbers: getbd, setbd and getad.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

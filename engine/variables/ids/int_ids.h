@@ -1,4 +1,5 @@
 // The engine variables that are 32-bit counts and numbers: getbi, setbi and getai.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
 // The engine variables that are 32-bit lengths, times and rates: getbl and setbl.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
 // The engine variables that are 16-bit numbers: getbh, setbh and getah.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
 // The engine variables that are texts: getbs and setbs.
+// The notes beside them are explained in engine/variables/variable_ids.h.
 #pragma once
 
 #include <cstdint>

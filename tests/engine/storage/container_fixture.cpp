@@ -82,7 +82,8 @@ Texts textsIn (const CoreNodeList<CoreString>& list)
 
 std::string ContainerFixture::store (std::string_view image) const
 {
-    // A file that is cut to nothing and written again goes to the disk at once; a new one doesn't.
+    // Some file systems flush a file to the disk when it was truncated and written again, which is slow. They
+    // don't do that for a new file.
     platform::deleteFile (folder.path ("stored.v2s"));
     return folder.write ("stored.v2s", image);
 }

@@ -13,51 +13,51 @@ BlockDispatch::BlockDispatch (CoreRef<CorePool> memoryPool, const Parts& process
         worker.emplace (parts.step, parts.gate.workerDone);
 }
 
-int BlockDispatch::longestChunk() const
+int BlockDispatch::longestPiece() const
 {
     return parts.sizes.dspBlockLength - residue;
 }
 
-int BlockDispatch::dispatchBlocks (const Chunk& chunk)
+int BlockDispatch::dispatchBlocks (const Piece& piece)
 {
     if (parts.switches.silent)
     {
-        for (auto* side : chunk.output)
-            std::fill_n (side, chunk.count, 0.0);
+        for (auto* side : piece.output)
+            std::fill_n (side, piece.count, 0.0);
         return 0;
     }
 
     pulled.pull (parts.program, parts.switches, parts.settings, parts.step.wetFactor());
     const auto readPosition = blockStart + residue - parts.sizes.baseLatency;
-    append (chunk);
+    append (piece);
 
-    const auto block = takeBlock (chunk);
+    const auto block = takeBlock (piece);
     if (block.length > 0 && ! worker)
         parts.step.processBlock (block);
 
-    parts.rings.output.read (readPosition, chunk.output, chunk.count);
-    return block.length > 0 && worker ? runBesideWorker (block, chunk.endsCall) : 0;
+    parts.rings.output.read (readPosition, piece.output, piece.count);
+    return block.length > 0 && worker ? runBesideWorker (block, piece.endsCall) : 0;
 }
 
-bool BlockDispatch::hasSideChain (const Chunk& chunk) const
+bool BlockDispatch::hasSideChain (const Piece& piece) const
 {
-    return chunk.sideChain[0] != nullptr && ! parts.rings.sideChain.isEmpty();
+    return piece.sideChain[0] != nullptr && ! parts.rings.sideChain.isEmpty();
 }
 
-void BlockDispatch::append (const Chunk& chunk)
+void BlockDispatch::append (const Piece& piece)
 {
     const auto position = blockStart + residue + parts.switches.lookAheadRoom;
-    parts.rings.input.write (position, chunk.input, chunk.count, pulled.input);
-    if (hasSideChain (chunk))
-        parts.rings.sideChain.write (position, chunk.sideChain, chunk.count, pulled.input);
-    residue += chunk.count;
+    parts.rings.input.write (position, piece.input, piece.count, pulled.input);
+    if (hasSideChain (piece))
+        parts.rings.sideChain.write (position, piece.sideChain, piece.count, pulled.input);
+    residue += piece.count;
 }
 
-Block BlockDispatch::takeBlock (const Chunk& chunk)
+Block BlockDispatch::takeBlock (const Piece& piece)
 {
     const int grain = parts.sizes.zeroLatency ? 1 : parts.units.granularity.load();
-    const Block block { blockStart, residue / grain * grain, chunk.periods,
-                        pulled,     hasSideChain (chunk),    chunk.fadeActive };
+    const Block block { blockStart, residue / grain * grain, piece.periods,
+                        pulled,     hasSideChain (piece),    piece.fadeActive };
 
     residue -= block.length;
     blockStart = parts.rings.input.wrapped (blockStart + block.length);

@@ -2,8 +2,8 @@
 // constant delay.
 //
 // The input is written ahead of the blocks by the look-ahead, less the program's own pre-delay, and the
-// output is read the base latency behind them. That is one DSP block, or two with a worker, and a chunk never
-// crosses the end of one: so the output is there whenever it is read.
+// output is read the base latency behind them. That is one DSP block, or two with a worker. A host's call is
+// cut into pieces where a DSP block ends, so the output is there whenever it is read.
 #pragma once
 
 #include "engine/processor/audio/block/block_worker.h"
@@ -13,7 +13,8 @@
 
 namespace vorlan
 {
-struct Chunk
+// A part of a host's call that lies within one DSP block.
+struct Piece
 {
     InputPair input {}, sideChain {}; // the second is null when the host gives none
     OutputPair output {};
@@ -43,10 +44,10 @@ public:
 
     // ---- For the audio thread, while it holds processingLock.
 
-    int longestChunk() const;
+    int longestPiece() const;
 
     // Returns how many samples of work it has done itself although there is a worker.
-    int dispatchBlocks (const Chunk&);
+    int dispatchBlocks (const Piece&);
 
     const Gains& gains() const { return pulled; }
 
@@ -62,9 +63,9 @@ public:
     std::atomic<bool> sideChainRequest { true }, sideChainActive { false };
 
 private:
-    bool hasSideChain (const Chunk&) const;
-    void append (const Chunk&);
-    Block takeBlock (const Chunk&);
+    bool hasSideChain (const Piece&) const;
+    void append (const Piece&);
+    Block takeBlock (const Piece&);
     int runBesideWorker (const Block&, bool mayHandOver);
 
     const CoreRef<CorePool> pool;

@@ -1,4 +1,4 @@
-// The gains around a program, which are pulled from it anew for every chunk of audio.
+// The gains around a program, which are pulled from it anew for every piece of a host's call.
 #pragma once
 
 #include "engine/processor/audio/block/program_switches.h"
