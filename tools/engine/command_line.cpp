@@ -46,7 +46,7 @@ std::pair<const Step*, Words> readStep (Words words)
     return { &*step, rest.first (count) };
 }
 
-// All of it before anything runs, so that a slip at the end does not leave half the work done.
+// Reads the whole command line before any step runs, so that a slip at its end leaves no work half done.
 Plan readPlan (Words words)
 {
     if (words.empty() || words.front().empty() || isOption (words.front()))
@@ -96,7 +96,7 @@ void printUsage (std::ostream& out)
            "\"quit\".\n";
 }
 
-// Only for a configuration that names one.
+// Prints nothing when the configuration names no server.
 void printServer (Session& session)
 {
     auto& core = session.engine.core();

@@ -57,7 +57,7 @@ void PanelOperator::request (std::int32_t program)
     settle();
 }
 
-// A selection waits while the panel is busy, and nobody else would make the cycles.
+// `selectProgram` waits while the panel is busy, and no other thread runs its cycles.
 bool PanelOperator::choose (int menu, std::string_view text)
 {
     cycleWhileBusy();

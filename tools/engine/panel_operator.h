@@ -26,7 +26,7 @@ public:
     // Cycles until the panel is not busy, and three more. It throws after 10 s.
     void settle();
 
-    // These do no more than they say.
+    // These don't settle.
     void cycle (int count = 1);
     void send (const PanelEvent& event);
     void setPointer (std::int32_t x, std::int32_t y, bool down);

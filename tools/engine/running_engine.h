@@ -38,10 +38,10 @@ public:
     // Runs silence through the engine, which ends any fade.
     void settle();
 
-    // In place and in double, block by block, as the engine gives it: late by its latency.
+    // Processes the samples in place, block by block. The output is late by the engine's latency.
     void play (StereoSamples& samples, int blockFrames = 1024);
 
-    // From a settled state, and with the latency taken off.
+    // Settles the engine first, and takes the latency off the result.
     StereoSamples process (StereoSamples samples);
 
     // What the engine has reported since the last call, in its order.

@@ -14,11 +14,11 @@ namespace vorlan::console
 {
 namespace
 {
-// A signal's handler may do no more than set it, so it is polled.
+// Polled, because a signal handler may set an atomic but wake no thread.
 std::atomic<bool> quitWanted { false };
 constexpr int kPollMilliseconds = 50;
 
-// The end of the input ends nothing: a service has none.
+// The end of standard input doesn't stop the server, since a service has no input.
 void readUntilQuit()
 {
     for (std::string line; ! quitWanted && std::getline (std::cin, line);)
@@ -35,7 +35,7 @@ void watchForQuit()
     for (const int signal : { SIGINT, SIGTERM })
         std::signal (signal, [] (int) { quitWanted = true; });
 
-    // No wait for a line can be ended, so the reader must hold nothing that the exit or the output needs.
+    // A blocked read can't be interrupted, so it must hold no stream lock that the exit or the output needs.
     std::ios::sync_with_stdio (false);
     std::cin.tie (nullptr);
     std::thread (readUntilQuit).detach();
@@ -49,7 +49,7 @@ std::string nameOf (const ListenerStatus& listener)
 
 void serve (const std::string& folder, const std::string& configurationName, std::ostream& out)
 {
-    // An engine would go by its defaults, and a slip of the pen would open a port that nobody asked for.
+    // Without a configuration the engine takes its defaults, so a mistyped name would open some other port.
     const auto moduleFolder = platform::folderPartOf (folder) == folder ? folder : folder + '/';
     if (! fileExists (moduleFolder, configurationName))
         throw CoreAnsx ("there is no configuration " + moduleFolder + configurationName);

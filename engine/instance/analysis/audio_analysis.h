@@ -12,7 +12,7 @@ namespace vorlan
 class AudioAnalysis
 {
 public:
-    // Within each observation period the loudest window is looked for, by what exceeds the gate.
+    // The loudest window of each observation period is the one with the most samples above the gate.
     AudioAnalysis (std::string_view containerPath, std::int32_t gateDb, std::int32_t observationMicroseconds,
                    CoreRef<CorePool> pool);
 
@@ -21,7 +21,7 @@ public:
     // Nothing is heard before the first call. Another rate starts the listening anew.
     void setSampleRate (std::int32_t rate);
 
-    // A block that meets another call goes unheard.
+    // Skips the block while another call holds the lock.
     template <typename Sample>
     void capture (const Sample* left, const Sample* right, int frames)
     {

@@ -29,7 +29,7 @@ private:
     const int windowsPerCycle;
     const double gate;
 
-    // A window moves on by changing places with the next buffer, whose content nobody needs any more.
+    // A window moves from one buffer to the next by a swap, never by a copy.
     MultiChannelBuffer recording, best, published;
 
     std::int32_t position = 0, loudFrames = 0, bestLoudFrames = 0;

@@ -26,11 +26,11 @@ const char* nameOfOpcode (int opcode)
 } // namespace
 
 template <typename Value>
-void VorlanAPIstatic::setMark (std::atomic<Value>& mark, Value value)
+bool VorlanAPIstatic::setMark (std::atomic<Value>& mark, Value value)
 {
     const std::scoped_lock held (marksLock);
-    mark = value;
     marksChanged.notify_all();
+    return mark.exchange (value) != value;
 }
 
 template <typename Condition>
@@ -72,14 +72,6 @@ void VorlanAPIstatic::startEngine()
 {
     if (record == nullptr || record->effect() != nullptr || hasBootEnded())
         return;
-
-    // Queued first: the engine may report before the command returns.
-    pendingCallbacks.add (EngineOpcode::booted,
-                          [this]
-                          {
-                              setMark (boot, Boot::done);
-                              onChange();
-                          });
 
     record->blockSize = kEngineBlockSize;
     try
@@ -149,7 +141,12 @@ bool VorlanAPIstatic::engineCallback (void* context, std::int16_t opcode)
     std::snprintf (line, sizeof line, ">>> opcode %p %i - message %s\n", context, opcode,
                    nameOfOpcode (opcode));
     platform::printWithoutWaiting (line);
-    static_cast<VorlanAPIstatic*> (context)->runPendingCallbacks (EngineOpcode (opcode));
+
+    auto& bridge = *static_cast<VorlanAPIstatic*> (context);
+    const auto report = EngineOpcode (opcode);
+    if ((report == EngineOpcode::booted && bridge.setMark (bridge.boot, Boot::done))
+        || (report == EngineOpcode::batchExecuted && bridge.setMark (bridge.endOfLoadExpected, false)))
+        bridge.onChange();
     return true;
 }
 
@@ -163,36 +160,21 @@ void VorlanAPIstatic::failureCallback (void* context)
 
 void VorlanAPIstatic::serveRequests (EngineEffect& engine)
 {
-    // A booting engine would refuse them.
+    // An engine that is still booting refuses every program.
     waitUnlessShuttingDown ([this] { return hasBootEnded(); });
 
     while (const auto program = requests.take())
     {
         const auto name = kPreampProgramNames[std::size_t (*program)];
-        expectEndOfLoad();
+        setMark (endOfLoadExpected, true);
         const bool begun = engine.loadProgram (name);
         if (waitUnlessShuttingDown ([&] { return ! begun || ! endOfLoadExpected; }))
             checkProgram (engine, name);
     }
 }
 
-void VorlanAPIstatic::expectEndOfLoad()
-{
-    // A refused request has left its continuation behind, and that one serves the next request too.
-    if (endOfLoadExpected)
-        return;
-
-    setMark (endOfLoadExpected, true);
-    pendingCallbacks.add (EngineOpcode::batchExecuted,
-                          [this]
-                          {
-                              setMark (endOfLoadExpected, false);
-                              onChange();
-                          });
-}
-
-// The engine's answers don't tell: it also refuses the program that is playing, and reports a failed load's
-// end.
+// Only the name of the program that plays tells whether a load has succeeded: the engine also refuses the
+// program that is playing already, and reports the end of a failed load like that of any other.
 void VorlanAPIstatic::checkProgram (EngineEffect& engine, std::string_view requested)
 {
     const auto name = engine.programName();

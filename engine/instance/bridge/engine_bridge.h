@@ -1,7 +1,6 @@
 // The plug-in's only road into the engine: start, programs, latency, audio and shutdown.
 #pragma once
 
-#include "engine/instance/bridge/pending_callbacks.h"
 #include "engine/instance/bridge/program_requests.h"
 #include "engine/instance/bridge/start_record.h"
 
@@ -49,19 +48,19 @@ public:
     // The boot has failed, or a program that was requested has not come to play.
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
-    // Both are false when they gave up. An engine that has sounded fades out before it loads, for which it
-    // needs audio: `runAudio` is called again and again during the wait.
+    // Both return false when the longest wait has passed. An engine that has sounded fades out before it
+    // loads, for which it needs audio: `runAudio` is called again and again during the wait.
     bool waitForBoot();
     bool waitForPrograms (const std::function<void()>& runAudio = [] {}) const;
 
-    // In any state, and for good. Once it returns the change handler is not called again.
+    // Ends the engine for good, whatever its state. Afterwards the change handler is not called again.
     void shutdownEngine();
 
     // For any thread, and without a wait: programs load later, one after the other. False for the program
     // that was last asked for.
     bool loadProgram (PreampProgram program) { return requests.push (program); }
 
-    // For the audio thread. An engine that has failed to boot is not there, and its latency is 0.
+    // For the audio thread. After a failed boot the latency is 0 and the effect null.
     int getLatency() const;
     EngineEffect* effect() const;
 
@@ -75,20 +74,18 @@ private:
 
     static bool engineCallback (void* context, std::int16_t opcode);
     static void failureCallback (void* context);
-    void runPendingCallbacks (EngineOpcode opcode) { pendingCallbacks.run (opcode); }
 
     void serveRequests (EngineEffect& engine);
-    void expectEndOfLoad();
     void checkProgram (EngineEffect& engine, std::string_view requested);
 
+    // False when the mark had that value already.
     template <typename Value>
-    void setMark (std::atomic<Value>& mark, Value value);
+    bool setMark (std::atomic<Value>& mark, Value value);
     template <typename Condition>
     bool waitUnlessShuttingDown (Condition condition);
 
     const ChangeHandler onChange;
     const std::chrono::milliseconds longestWait, pauseAfterShutdown;
-    PendingCallbackList pendingCallbacks;
     ProgramRequests requests;
     std::atomic<bool> missedProgram { false };
 

@@ -19,7 +19,7 @@ class EngineStartRecord;
 class EngineEffect
 {
 public:
-    // In its four-channel mode an engine reads that many pointers, whatever its caller has to offer.
+    // Every caller passes this many channel pointers: in its four-channel mode an engine reads them all.
     static constexpr int kNumChannels = 4;
 
     virtual ~EngineEffect() = default;

@@ -1,4 +1,4 @@
-// The engine that the product ships with: a Slave effect object, behind a wall that no exception passes.
+// The engine that the product ships with: a Slave effect object, whose exceptions end here.
 #include "engine/instance/bridge/start_record.h"
 #include "engine/instance/effect/effect_object.h"
 #include "engine/runtime/log/engine_log.h"
@@ -66,7 +66,7 @@ public:
             [&] { return isOpen() ? record.engineCore->getbs (TextId::programName) : CoreString(); });
     }
 
-    // The audio thread's road throws nothing.
+    // The audio thread's calls throw nothing.
     int getLatency() override { return effect->latency(); }
 
     void processReplacing (float** inputs, float** outputs, int sampleFrames) override

@@ -5,8 +5,9 @@
 
 namespace vorlan
 {
-// The slots that the instance has around this processor: those of its setup, booted, and then its own. When
-// it hosts nothing, its own alone. Of the arguments only what an instance's processors share is used.
+// Makes and boots the processors of the host's setup, and returns their slots with the host's own as the
+// last. A host without a setup gets its own slot alone. Of the shared arguments only pool and sync bus are
+// used.
 //
 // It takes as long as a boot, and needs no lock of the core.
 SlotSet::Slots buildSlotsAround (const SlotProcessor& host, bool hostsSetup, const ProcessorFactory& factory,

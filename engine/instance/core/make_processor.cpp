@@ -1,5 +1,5 @@
 // The factory of the engine's own processors.
-#include "engine/instance/core/engine_core.h"
+#include "engine/instance/core/local_engine.h"
 #include "engine/processor/typed_processor.h"
 
 namespace vorlan

@@ -11,7 +11,7 @@ namespace
 // In the meter tables the auxiliary meters follow the two of the input and the two of the output.
 constexpr int kFirstOutputMeter = 2, kFirstAuxMeter = 4;
 
-// Indexes come from peers too: a sum that overflows is just another index that names nothing.
+// Indexes come from remote clients too, so the sum is made in 64 bits.
 std::int32_t displaced (std::int32_t index, int displacement)
 {
     return std::int32_t (std::int64_t (index) + displacement);

@@ -179,8 +179,8 @@ bool SlotSet::runBatchStep (VariableAddress address)
     const auto ended = step (std::vector<bool> (slots.size()));
     const auto endedCount = std::ranges::count (ended, true);
 
-    // A slot that skips a load ends one step early. The caller stops asking now, and without their last step
-    // the others would stay in standby.
+    // The caller stops at the first slot that has ended its batch, and a slot that skips a load ends one step
+    // early. So the others take their last step here, or they would stay in standby.
     if (endedCount > 0 && endedCount < count())
         step (ended);
     return endedCount > 0;

@@ -66,10 +66,11 @@ public:
     // Destroying the old slots takes time, and is left to the caller, for when the audio runs again.
     [[nodiscard]] Slots replaceSlots (Slots newSlots);
 
-    // By the positions that the processors claim. Slot 0 also plays without one, if nobody claims the first.
+    // Puts the slots into the order of the positions that their processors claim. A slot without a claim is
+    // left out, but slot 0 comes first when position 0 is free.
     void reorder();
 
-    // By row and column, if slot 0 asks for that.
+    // Puts the slots into the order of their rows and columns, if slot 0 asks for that.
     void applyGridOrder();
 
     void refreshRouteLinks();

@@ -18,7 +18,7 @@ namespace vorlan
 // When the first slot has no chunk, or "NOCHUNK", that is the whole state. The caller holds a permit.
 CoreString writeStateDocument (const SlotSet& slots, const StoredTexts& stored, bool lazy, bool skipPopups);
 
-// A state as it was handed in. Any bytes will do: what cannot be read is the first slot's business.
+// A state as the host handed it in. Bytes that can't be read are no error: they go to the first slot.
 class StateDocument
 {
 public:

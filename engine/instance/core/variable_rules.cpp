@@ -7,7 +7,8 @@ namespace vorlan
 {
 namespace
 {
-// A call on its way, which a rule may put to any slot. `member` is its family's call of EngineVariables.
+// A typed call with its arguments, which a rule can put to any slot. `member` is the function of
+// EngineVariables that it calls there.
 template <typename VariableId, auto member, typename... Value>
 struct Call;
 
@@ -49,7 +50,7 @@ using Command = Call<CommandId, &EngineVariables::setbv>;
 template <typename AnyCall>
 using ResultOf = std::invoke_result_t<AnyCall, EngineVariables&>;
 
-// When a row counts.
+// The calls to which a row of the tables applies.
 enum Scope
 {
     always,

@@ -44,7 +44,7 @@ struct EffectDeclaration
     bool canMono = false, canReplacing = false, canDoubleReplacing = false, programsAreChunks = false;
 };
 
-// The first four characters, the first one highest.
+// The first four characters as a number, with the first one in the highest byte.
 constexpr std::uint32_t packUniqueId (std::string_view text)
 {
     std::uint32_t id = 0;
@@ -88,7 +88,7 @@ public:
     // The host outlives the effect.
     explicit AudioEffectX (EffectHost& effectHost) : host (effectHost) {}
 
-    // Only stores what the host answers, and leaves as it is what it doesn't.
+    // Stores the rate and the block size that the host answers. Without an answer the old value stays.
     void updateRateAndBlockSize();
 
     // The rate, cut to whole Hertz.

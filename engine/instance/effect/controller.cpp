@@ -111,7 +111,7 @@ void CoreCtrl::run()
     logStep ("CoreCtrl thread died");
 }
 
-// Each step by itself: a load comes to its report even when the new rate doesn't get through.
+// Each step fails by itself: a load is still reported when the new rate can't be set.
 void CoreCtrl::work (bool tickIsDue)
 {
     if (context.panel().isBusy())
@@ -139,8 +139,8 @@ bool CoreCtrl::attempt (void (CoreCtrl::*step)())
     }
 }
 
-// A program is loaded for the rate that its processor knows, and the next refresh may be seconds away. Where
-// the configuration names the first rate, that one stays in force until then.
+// A program is loaded for the rate that its processor knows, and the next refresh may be seconds away. A
+// first rate that comes from the configuration stays in force until that refresh.
 void CoreCtrl::prepareLoad()
 {
     if (kModeRules[std::size_t (mode())].servesHost && ! core.getbb (BoolId::rateDiffersFromConfigured))

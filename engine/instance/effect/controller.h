@@ -27,16 +27,17 @@ enum class ControllerMode
 class CoreCtrl final : private CoreTthh
 {
 public:
-    // All that it is given outlives it. The event ends the thread's sleep, for when the panel has become
-    // busy.
+    // All arguments outlive the controller. Signal `wake` when the panel has become busy: the thread then
+    // ends its sleep.
     CoreCtrl (AudioEffectX& effect, CorePpwr& port, const EngineContext& context,
               EffectParameters& parameters, SharedEvent& wake, ControllerMode mode);
     ~CoreCtrl() override;
 
-    // Once all is built that a tick touches. False when it has been stopped, or gets no thread.
+    // To be called once everything that a tick touches has been built. False when the controller has been
+    // stopped, or when the system gives no thread.
     bool start();
 
-    // Waits for the tick under way. Close the panel first, or that may be a whole boot.
+    // Waits for the tick under way. Close the panel first, or this may take as long as a boot.
     void close();
 
     ControllerMode mode() const { return currentMode; }
@@ -46,10 +47,12 @@ public:
     void detach();
     int attachCount() const { return attached; }
 
-    // May wait for a load under way. True for an add-on slot when a load has begun.
+    // Chooses an entry of the slot's menu by its text. CoreDsif::loadProgram is something else: it takes a
+    // program's number. May wait for a load under way. True for an add-on slot when a load has begun.
     bool loadProgram (std::string_view name, int slot) { return context.panel().selectProgram (name, slot); }
 
-    // Whoever holds it has the panel to itself: the thread only tries it, and skips what it cannot do.
+    // Whoever holds this lock has the panel to itself: the controller's thread only tries the lock, and skips
+    // its work when that fails.
     CoreLock& lock() { return controllerLock; }
 
     // For the holder of the lock.

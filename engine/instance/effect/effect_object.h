@@ -49,7 +49,7 @@ public:
     static std::unique_ptr<CoreEfct> constructMaster (const CoreString& documentPath, MasterOptions options,
                                                       Surroundings surroundings = usualSurroundings());
 
-    // Closed; the two above are the way to an open one.
+    // Makes a closed effect object; the two functions above make open ones.
     CoreEfct (const CoreString& documentPath, Surroundings surroundings);
     ~CoreEfct() override;
 

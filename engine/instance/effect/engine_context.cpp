@@ -72,7 +72,11 @@ EngineContext::EngineContext (const ContextArguments& arguments, PanelHost& host
     ownPanel = std::make_unique<CoreDsif> (*engineCore, host, loadedSkin,
                                            BlinkTiming { platform::millisecondClock() },
                                            ! dataInContainer && ! sharesCore);
-    loadedSkin->container.reset(); // all has been read
+
+    // Description and images have been read from these two.
+    loadedSkin->document.freeTree();
+    loadedSkin->container.reset();
+
     panel().notifyHost (EngineOpcode::open);
     handSkinToCore();
 }

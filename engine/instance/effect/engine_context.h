@@ -10,7 +10,7 @@ class EngineStartRecord;
 
 struct ContextArguments
 {
-    // Where the configuration is, by the first of these that says: the path, the start record, the module.
+    // The configuration's place comes from this path, or else from the start record, or else from the module.
     CoreString documentPath = texts::none;
     const EngineStartRecord* startRecord = nullptr; // its core, if it has one, is shared
 
@@ -19,7 +19,7 @@ struct ContextArguments
     bool mayConnect = false; // to the server that the configuration names
 };
 
-// It doesn't change once it is built. A missing configuration is no failure here: the boot will tell.
+// It doesn't change once it is built. A missing configuration is no failure here: the boot reports it.
 class EngineContext
 {
 public:
@@ -42,7 +42,7 @@ public:
     // The engine's files are the items of one container.
     bool isDataInContainer() const { return dataInContainer; }
 
-    // As it was made at the construction.
+    // The link that the constructor made, also when it has broken since.
     ServerLink linkToServer() const { return serverLink; }
 
 private:

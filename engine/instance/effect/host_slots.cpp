@@ -47,7 +47,7 @@ void CoreEfct::setSampleRate (float rate)
         instance->panel().reloadProgram (batch_step::dynamicReload);
 }
 
-// True when the program has to be loaded anew for it.
+// Puts the requested rate in force. True when the program has to be loaded anew for it.
 bool CoreEfct::applyRequestedRate()
 {
     auto& core = instance->core();

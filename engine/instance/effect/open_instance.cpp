@@ -35,7 +35,7 @@ OpenInstance::OpenInstance (AudioEffectX& effect, CorePpwr& port, const ContextA
     : records (port, arguments.startRecord, wakeController), context (arguments, records),
       parameters (panel().handle(), context.skin().description.interfaces,
                   mode == ControllerMode::served || mode == ControllerMode::servedToRack),
-      chunkStore (context.core(), core().getbi (IntId::chunkType)),
+      chunkStore (core(), core().sharedSlotObject(), core().getbi (IntId::chunkType)),
       recorder (makeRecorder (core(), parameters, effect.wholeSampleRate())),
       controller (effect, port, context, parameters, wakeController, modeFor (context.linkToServer(), mode))
 {
@@ -50,7 +50,7 @@ void OpenInstance::abandonWaits() const
 
 OpenInstance::~OpenInstance()
 {
-    // Or the controller would finish a boot first, and whoever waits for the panel would wait for ever.
+    // An open panel would let the controller finish its boot first, and would keep callers waiting for ever.
     panel().close();
 }
 } // namespace vorlan

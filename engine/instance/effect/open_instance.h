@@ -1,6 +1,7 @@
 // All that an effect object has only while it is open, in the order in which it is built.
 #pragma once
 
+#include "engine/instance/effect/chunk_store.h"
 #include "engine/instance/effect/controller.h"
 #include "engine/instance/effect/port_records.h"
 #include "engine/instance/recorder/capture_recorder.h"

@@ -11,7 +11,7 @@ using Bytes = std::vector<std::byte>;
 using Data = std::span<const std::byte>;
 using Content = PortRecords::Content;
 
-// Which record of its row a code means.
+// The record that a code stands for. The index counts from its row's first code.
 struct Target
 {
     OpenInstance& instance;
@@ -120,7 +120,7 @@ Bytes getParameter (Target target)
                                       .confirmed = handle.getbd (DoubleId::parameterAuxiliary, address) });
 }
 
-// Clients are used to this answer, though the record has been applied.
+// Answers "not handled" although the record has been applied, because clients are used to that.
 PortResult setParameter (Target target, Data data)
 {
     auto& handle = target.instance.panel().handle();
@@ -134,7 +134,7 @@ PortResult setParameter (Target target, Data data)
     return PortResult::notHandled;
 }
 
-// The grid cannot be written, so here the code is the parameter's whose place it has.
+// The cell grid is read-only, and its code lies among those of the parameters: a write goes to the parameter.
 PortResult setParameterUnderGrid (Target target, Data data)
 {
     return setParameter ({ target.instance, int (PortCode::cellGrid) - int (PortCode::firstParameter) },
@@ -163,7 +163,7 @@ Bytes getMenuEntries (Target target)
     return withMenu (target, [] (auto& menu) { return bytesOfAll (menu.entries); });
 }
 
-// The choice is written over the table's head.
+// The chosen entry is written over the first one of the menu's table.
 PortResult choose (Target target, Data data)
 {
     const auto store = [&] (PortRecords::Menu& menu)

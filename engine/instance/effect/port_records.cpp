@@ -13,7 +13,7 @@ PortRecords::PortRecords (CorePpwr& ownPort, const EngineStartRecord* record, Sh
 
 void PortRecords::report (EngineOpcode opcode)
 {
-    // Whoever hears one of these asks for the latency next.
+    // The listeners to these two reports ask for the latency next.
     if (core != nullptr && (opcode == EngineOpcode::booted || opcode == EngineOpcode::batchExecuted))
         core->refreshLatency();
 

@@ -24,15 +24,17 @@ public:
     void clear();
     void relink();
 
-    // It hears every block that isn't silenced, and outlives the rack's last.
+    // The listener hears the input of every block, unless the rack is silent. It outlives the rack's last
+    // block.
     void setAnalysis (AudioAnalysis* listener) { analysis = listener; }
 
     void setSilent (bool shouldBe) { silent = shouldBe; }
 
-    // The inputs only pass a delay of the latency that the last `relink` found.
+    // Instead of the processors, the inputs pass a delay line of the latency that the last `relink` found.
     void setDelayOnly (bool shouldBe) { delayOnly = shouldBe; }
 
-    // Of each stage its first entry counts. Every processor is told how far it is from the output.
+    // The sum over all stages, each with the latency of its first entry. Every processor is told how much of
+    // it lies between its input and the output.
     std::int32_t latencySum();
 
     // The last sum, or -1. Any thread may ask at any time.
@@ -42,7 +44,7 @@ public:
     // one processor, or with links, may write over the inputs.
     void process (const AudioCall& call);
 
-    // What a silent rack does.
+    // Writes silence, unless the call adds to its outputs.
     static void clearOutputs (const AudioCall& call);
 
     DebugMailbox& debugMailbox() { return mailbox; }

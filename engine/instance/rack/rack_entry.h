@@ -17,7 +17,7 @@ struct RouteLink
     // same stage, and its input is read.
     std::int32_t sourceEntry = 0;
 
-    std::atomic<std::int32_t> sourceChannel { 0 }, destinationChannel { 0 }; // may change under the audio
+    std::atomic<std::int32_t> sourceChannel { 0 }, destinationChannel { 0 }; // may change during a block
     double gain = 0;
 };
 

@@ -120,7 +120,7 @@ private:
         return isFirstStage ? inputOf (sources[link.sourceEntry]) : outputOf (sources[link.sourceEntry]);
     }
 
-    // The caller's outputs may be its inputs.
+    // When the host processes in place, a step that writes the outputs overwrites the inputs of later steps.
     static bool overwritesWhatItStillNeeds (std::span<const Step> steps)
     {
         bool overwritten = false;

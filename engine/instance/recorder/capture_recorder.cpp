@@ -62,7 +62,7 @@ void CaptureRecorder::setRate (std::int32_t sampleRate)
     if (! recordsAudio())
         return;
 
-    // The pool refuses a length that had to be cut.
+    // The pool throws for a length that had to be clamped.
     const auto frames = std::int32_t (std::clamp<std::int64_t> (
         std::int64_t (sampleRate) * settings.captureSeconds, 0, std::numeric_limits<std::int32_t>::max()));
     Take first { { pool, frames, kChannels }, sampleRate },

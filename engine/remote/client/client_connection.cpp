@@ -76,7 +76,7 @@ bool RemoteEngine::enterServer (const Registration& registration)
 bool RemoteEngine::moveToNextServer (std::string_view host, std::int32_t port,
                                      const Registration& registration)
 {
-    // As text, as every peer compares it: "1.4.1000" is the older one.
+    // All peers compare versions as text, by which "1.4.1000" is older than "1.4.379".
     if (getbs (TextId::serverVersion).less (texts::linkVersion))
         return true;
 
@@ -90,7 +90,7 @@ bool RemoteEngine::moveToNextServer (std::string_view host, std::int32_t port,
            && enterServer (registration);
 }
 
-// Nothing answers it, and a server ignores the two texts.
+// The request has no reply, and a server ignores its two texts.
 void RemoteEngine::attach (std::int32_t instanceIndex)
 {
     RegisterMessage message;

@@ -8,7 +8,8 @@ namespace vorlan
 {
 namespace
 {
-// The largest request leaves in one piece, and neither it nor its reply needs more room.
+// Sizes message and send buffer for the longest block, so that the audio thread never allocates and a request
+// leaves in one write.
 void makeRoomForAudio (AudioBlockMessage& block, CoreSckt& endpoint)
 {
     for (auto& channel : block.samples)
@@ -94,7 +95,7 @@ int ClientLinks::timeFor (int usualMilliseconds) const
 
 void ClientLinks::abandonWaits()
 {
-    // A call raises its flag before it looks at this end, so none can begin a long wait unseen.
+    // A call sets `waitsLong` before it reads this time, so no long wait can begin unseen.
     endWaitsIn (patience.closingMilliseconds);
 
     const platform::Deadline deadline (patience.closingMilliseconds);

@@ -86,7 +86,7 @@ public:
             return send (code, message) && receive (message);
         }
 
-        // Throws the call's name unless it comes, and is right.
+        // Throws the call's name unless the server acknowledges its success.
         void receiveAck();
 
     private:
@@ -110,7 +110,7 @@ public:
 
     bool isBroken() const noexcept { return broken; }
 
-    // From either of these on, all waits but the audio's end at one time. The second returns when the calls
+    // Each of these sets one time at which all waits but the audio's end. The second returns when the calls
     // under way have ended or have been cut off.
     void beginOpening() { endWaitsIn (patience.openingMilliseconds); }
     void abandonWaits();

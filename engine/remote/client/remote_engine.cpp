@@ -13,7 +13,8 @@ namespace
 {
 using Role = ClientLinks::Role;
 
-// In samples, and far beyond any engine's. A host adds to what it is told, and makes room for it.
+// In samples, and far beyond any engine's latency. The host makes delay lines of the length that it is told,
+// so a faulty server must not choose just any number.
 constexpr std::int32_t kLongestLatency = 1 << 20;
 
 // A batch step may take as long as a program load, in whatever family it is asked for.
@@ -27,7 +28,7 @@ template <typename Sample>
 void fillRequest (AudioBlockMessage& block, const AudioCall& call, std::int32_t start, std::int32_t frames)
 {
     block.frames = frames;
-    block.replace = true; // A server works in place, so it would add the input in.
+    block.replace = true; // A server works in place, so adding there would mix in the dry input.
     block.hostWord = call.hostWord;
     block.tempo = call.tempo;
     block.doublePrecision = call.doublePrecision;
@@ -41,7 +42,7 @@ void fillRequest (AudioBlockMessage& block, const AudioCall& call, std::int32_t 
             block.samples[channel].assignZeros (sizeof (Sample));
 }
 
-// No engine gives out what isn't finite, and it would stay in the caller's filters for good.
+// An infinity or NaN comes from a faulty server, and would stay in the caller's filters for good.
 template <typename Sample>
 bool isSound (LinkField& channel, std::int32_t frames)
 {

@@ -56,7 +56,7 @@ public:
     // What getbl (latency) last answered; 0 from the first block that a broken link has left alone.
     std::int32_t latency() const noexcept { return playsDry ? 0 : knownLatency.load(); }
 
-    // Asks for it, and throws nothing.
+    // Asks the server for its latency, and throws nothing.
     void refreshLatency();
 
     bool getbb (BoolId id, VariableAddress address = {}) override;

@@ -51,7 +51,8 @@ public:
     bool setMemberMute (std::int32_t position, bool on);
     bool setMemberSwitch (std::int32_t position, bool on);
 
-    // Whether its load has finished, or else whether its files are loaded. A false counts as a change.
+    // Whether the member's load has finished or, without `loadFinished`, whether its files are loaded. The
+    // answer false raises the change count.
     bool queryMemberFlag (std::int32_t position, bool loadFinished);
     double getMemberLevel (std::int32_t position); // -1 for none
 

@@ -25,7 +25,7 @@ struct HubMember
     CoreString group = texts::defaultGroup; // solo works within it
     bool connected = false;
     bool solo = false, mute = false;
-    bool bypassed = false; // what solo and mute amount to
+    bool bypassed = false; // by its own mute, or by another's solo
     bool switchOn = false;
 };
 

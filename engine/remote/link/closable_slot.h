@@ -1,4 +1,4 @@
-// Holds what a thread waits in, so that another thread can close it.
+// Owns an object in whose calls one thread blocks, such as a socket, so that another thread can close it.
 #pragma once
 
 #include <atomic>
@@ -25,7 +25,7 @@ public:
 
     std::unique_ptr<Content> take()
     {
-        // A closer that has seen it is out in a moment.
+        // Another thread may still be inside the old content's `close`, which takes only a moment.
         shown = nullptr;
         while (closers > 0)
             std::this_thread::yield();

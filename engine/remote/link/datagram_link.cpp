@@ -7,10 +7,10 @@ namespace vorlan
 {
 namespace
 {
-// When it is full, packets go unacknowledged and come again.
+// A packet that no longer fits in is not acknowledged, so the peer sends it again.
 constexpr std::size_t kInboxBytes = 8 * kLargestPacket;
 
-// Also when the numbers have wrapped.
+// Serial number arithmetic: it also holds when the counter has wrapped.
 bool isAfter (std::uint32_t number, std::uint32_t other)
 {
     return std::int32_t (number - other) > 0;
@@ -119,7 +119,7 @@ bool DatagramLink::sendPacket (Code code, std::span<const char> payload, const p
     return false;
 }
 
-// The peer may have our packet already, and be sending its answer.
+// When the acknowledgement was lost, the peer may be sending its answer already, so that is taken here too.
 bool DatagramLink::awaitAcknowledgement (const platform::Deadline& deadline)
 {
     while (const auto packet = readPacket (deadline))
@@ -189,7 +189,8 @@ void DatagramLink::acknowledge (std::uint32_t number)
                   peer);
 }
 
-// It looks once even when the time is up, but a flood of datagrams doesn't keep it.
+// Looks for a datagram at least once, even with an expired deadline. After that the deadline also ends a
+// flood of datagrams.
 std::optional<DatagramLink::Packet> DatagramLink::readPacket (const platform::Deadline& deadline)
 {
     for (bool hasLooked = false;; hasLooked = true)
@@ -205,7 +206,7 @@ std::optional<DatagramLink::Packet> DatagramLink::readPacket (const platform::De
             isLate ? std::nullopt : socket->receive ({ raw.data() + rawEnd, kLargestPacket }, deadline);
         if (! datagram)
         {
-            rawEnd = 0; // The rest of that packet is not coming.
+            rawEnd = 0; // drops a packet of which only a part has come
             return std::nullopt;
         }
 

@@ -16,7 +16,7 @@ namespace
 {
 constexpr std::int32_t kFirstBufferSize = 1024, kFirstPipeBufferSize = 8192;
 
-// An audio reply has 22 pieces, and comes in with one read.
+// Large enough to take in a usual audio reply, 11 fields and their lengths, with one read.
 constexpr std::size_t kReadBufferSize = 64 * 1024;
 
 constexpr std::string_view kGreeting { texts::linkGreeting.data(), texts::linkGreeting.size() + 1 };

@@ -55,10 +55,10 @@ public:
     // Open or connected, and neither closed nor broken.
     bool isReady() const noexcept { return ready && ! carrier.isClosed(); }
 
-    // For all waits from now on. At first there is none.
+    // Limits all later waits. Without a call they have no limit.
     void setDeadline (const platform::Deadline& end) noexcept { deadline = end; }
 
-    // Only this one allocates, and only when the size is the largest so far. Below 1 it does nothing.
+    // Allocates when the size is the largest so far; reads and writes never do. A size below 1 is ignored.
     void setBufferSize (std::int32_t bytes);
 
     // Nothing leaves before the buffer is full or flushed.
@@ -67,7 +67,7 @@ public:
 
     bool readExact (void* destination, std::size_t count);
 
-    // The first writes and flushes it.
+    // The same text opens a link in both directions. The first call also flushes it.
     bool sendGreeting();
     bool expectGreeting();
 

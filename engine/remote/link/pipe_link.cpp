@@ -77,7 +77,7 @@ bool PipeServer::connect (std::int32_t port, std::string_view, const Deadline& d
     return false;
 }
 
-// The server's pipe first: where there is none, the private one might get its name.
+// Opens the server's pipe first: without a server, the private pipe might get the server's name.
 std::unique_ptr<platform::Stream> PipeServer::callServer (std::int32_t port, const Deadline& deadline)
 {
     auto* server = packets.replace (unconnectedPipe());
@@ -171,7 +171,7 @@ std::unique_ptr<LinkCarrier> PipeServer::hearCallers()
     return nullptr;
 }
 
-// A private pipe stands before its name is told, so there is nothing to wait for.
+// A client makes its private pipe before it sends the name, so opening it needs no wait.
 std::unique_ptr<LinkCarrier> PipeServer::answer (const PipeHello& hello) const
 {
     const auto name = pipeNameIn (hello);

@@ -1,7 +1,7 @@
 // The carrier for named pipes, at both ends.
 //
-// Nobody talks over a server's pipe. A client makes a pipe of its own, tells the server its name in a hello,
-// and waits until the server has opened it.
+// A server's named pipe only takes calls. The client makes a private pipe, sends its name to the server in a
+// hello, and waits until the server has opened it. The link then runs over the private pipe.
 #pragma once
 
 #include "engine/remote/link/closable_slot.h"

@@ -30,7 +30,8 @@ bool PipePackets::sendPacket (Code code, std::span<const char> payload, const pl
     return pipe->send (assemblePacket (outgoing, Header { .code = code }, payload), deadline);
 }
 
-// It looks once even when the time is up, but a flood of empty packets doesn't keep it.
+// Looks for bytes at least once, even with an expired deadline. After that the deadline also ends a flood of
+// empty packets.
 std::size_t PipePackets::receive (std::span<char> room, const platform::Deadline& deadline)
 {
     for (bool hasLooked = false;; hasLooked = true)

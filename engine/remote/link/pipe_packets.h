@@ -10,7 +10,7 @@ namespace vorlan
 // A client's first and only packet to a server's pipe: the name of its own.
 using PipeHello = std::array<char, 64>;
 
-// A packet of an impossible length ends it, since nothing says where the next one begins.
+// A packet of an impossible length ends the stream, since nothing says where the next packet begins.
 class PipePackets final : public LinkCarrier
 {
 public:
@@ -19,7 +19,7 @@ public:
     bool send (std::span<const char> bytes, const platform::Deadline& deadline) override;
     void close() noexcept override { pipe->close(); }
 
-    // After a time-out it goes on where it was.
+    // After a time-out the next call goes on within the same packet.
     std::size_t receive (std::span<char> room, const platform::Deadline& deadline) override;
 
     bool openPipe (const std::string& name, const platform::Deadline& deadline);

@@ -27,7 +27,7 @@ public:
 private:
     const platform::StreamKind kind;
 
-    // One or the other.
+    // A listening link has only the listener, any other only the stream.
     ClosableSlot<platform::Stream> stream;
     ClosableSlot<platform::StreamListener> listener;
 };

@@ -72,7 +72,7 @@ bool LinkField::receive (CoreSckt& endpoint, Excess excess)
     if (! announced)
         return false;
 
-    // An announcement alone costs little: the storage doubles only as the bytes really come.
+    // The storage doubles only as bytes arrive, so a peer can't make it grow by announcing a long field.
     constexpr std::size_t firstStep = 16 << 10;
     const auto kept = excess == Excess::stored ? *announced : std::min (*announced, storage.size());
     while (length < kept)

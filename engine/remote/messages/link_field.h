@@ -23,7 +23,7 @@ enum class Excess
     dropped // for the audio thread
 };
 
-// The value that some bytes begin with; those that are missing count as zeros.
+// Reads a value from the first bytes. Missing bytes count as zeros.
 template <typename T>
 T valueIn (std::string_view bytes)
 {
@@ -82,7 +82,7 @@ public:
 
     CoreString get() const { return upToZero (bytes()); }
 
-    // With any zeros that it holds.
+    // Zero bytes within the text travel too.
     void replace (std::string_view text);
 };
 

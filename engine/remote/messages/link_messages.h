@@ -79,7 +79,7 @@ struct AudioBlockMessage
 {
     static constexpr int kChannels = 4, kStereo = 2;
 
-    // The other two carry one sample that means nothing.
+    // In a stereo block each of the other two channels carries a single sample without a meaning.
     int travellingChannels() const { return channels.get() > kStereo ? kChannels : kStereo; }
     std::size_t sampleBytes() const { return doublePrecision.get() ? sizeof (double) : sizeof (float); }
 

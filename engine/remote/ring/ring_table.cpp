@@ -7,7 +7,7 @@ namespace vorlan
 {
 std::vector<std::string> RingTable::accept (const RingNode& node, std::int64_t nowMilliseconds)
 {
-    // Peers go on telling of a name that this server has given up. It knows better.
+    // Peers still pass on a name that this server has given up.
     const auto key = node.key();
     if (isOwn (node) && key != self.key())
         return {};
@@ -40,7 +40,8 @@ std::vector<std::string> RingTable::accept (const RingNode& node, std::int64_t n
     return gone;
 }
 
-// It enters the table at once: a server with several peers sends no datagram from which it could learn it.
+// The new key enters the table here, because a server with several peers sends no announcement from which its
+// own table would learn the key.
 std::vector<std::string> RingTable::changeOwnSuffix (const CoreString& suffix)
 {
     self.suffix = suffix;

@@ -13,7 +13,7 @@ CoreOriv& registry (Call c)
     return c.hub.orivPart();
 }
 
-// As far as the registry has filled it in, whatever it says of that.
+// What the registry has filled in counts, even when its answer is false.
 InstanceInfo info (Call c)
 {
     InstanceInfo fetched { .id = c.a };

@@ -40,7 +40,7 @@ CoreString ServerFiles::configurationFor (std::string_view folder, std::string_v
     if (const auto* listed = configFiles.findNode (keyOf (name)))
         return *listed;
 
-    // In this order, because opening a FIFO would never return.
+    // `fileExists` opens the file, which for a FIFO would never return.
     const auto own = CoreString::concat (folder, name);
     return platform::isRegularFile (own) && fileExists (folder, name) ? own : settings.configPath;
 }

@@ -56,7 +56,7 @@ void ServerSession::end()
 {
     close();
 
-    // First, so that the hub's is the last share and the engine dies on the hub's thread.
+    // This handle is dropped before the hub's, so that the engine is destroyed on the hub's thread.
     instance.reset();
     for (const auto& attachment : attachments)
         context.hub.detachInstance (attachment.instanceIndex, attachment.wasFirst);
@@ -69,8 +69,8 @@ void ServerSession::end()
 
 bool ServerSession::serveCommand()
 {
-    // The arguments of a request that was ignored come next. They must not pass for commands, and their first
-    // field gives them away.
+    // Behind a request that was ignored come its arguments. They must not pass for commands: their first
+    // field is wider than a request code.
     RequestHeader header;
     if (! channel.receive (header) || header.code.size() != sizeof (RequestCode))
         return false;

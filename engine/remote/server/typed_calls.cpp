@@ -7,7 +7,7 @@ namespace vorlan
 {
 namespace
 {
-// The mode in which a plug-in would call the engine, so that a block sounds here as it would at home.
+// Subnormals count as zero, as in a plug-in's call, so that a block sounds the same on a server.
 class [[nodiscard]] WithoutDenormals
 {
 public:

@@ -7,7 +7,7 @@
 
 namespace vorlan
 {
-// Belongs to one session's thread. It believes no count that a client states.
+// Belongs to one session's thread. Every count that a client states is checked against the bytes that came.
 class TypedCallServer
 {
 public:

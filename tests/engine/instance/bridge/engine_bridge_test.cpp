@@ -39,27 +39,6 @@ TEST (EngineStartRecord, keepsAtMostOneEffectObjectAndPassesOtherCodesToIt)
     EXPECT_TRUE (record.command (511));
 }
 
-TEST (PendingCallbackList, runsEachActionOnceOnItsOwnOpcodeTheNewestFirst)
-{
-    PendingCallbackList list;
-    std::string ran;
-    list.add (EngineOpcode::booted, [&] { ran += 'a'; });
-    list.add (EngineOpcode::open, [&] { ran += 'b'; });
-    list.add (EngineOpcode::booted,
-              [&]
-              {
-                  ran += 'c';
-                  list.add (EngineOpcode::booted, [&] { ran += 'd'; });
-              });
-
-    for (const auto opcode : { 2, 7, 2, 2, 5 })
-    {
-        list.run (EngineOpcode (opcode));
-        ran += '|';
-    }
-    EXPECT_EQ (ran, "ca||d||b|");
-}
-
 TEST (ProgramRequests, anEqualRequestStillWaitingGivesUpItsPlace)
 {
     struct Case
@@ -111,6 +90,7 @@ TEST_F (Bridge, startsTheEngineOnceAndHearsOfABootDuringTheStart)
 
     bridge->startEngine();
     bridge->startEngine();
+    engine.report (EngineOpcode::booted); // A second report changes nothing.
 
     EXPECT_EQ (engine.calls(),
                (Lines { "open /plug-ins/ORVANTHELIUM.XML", "rate 0", "block size 1024", "attach" }));
@@ -152,7 +132,7 @@ TEST_F (Bridge, aPipeThatNobodyReadsHoldsNoReportUp)
     const int usualOutput = dup (STDOUT_FILENO);
     dup2 (ends[1], STDOUT_FILENO);
 
-    alarm (patienceInSeconds); // It ends this program.
+    alarm (patienceInSeconds); // ends this program when a report blocks
     for (int i = 0; i < moreThanItHolds; ++i)
         engine.report (EngineOpcode::open);
     alarm (0);
@@ -185,13 +165,14 @@ TEST_F (Bridge, handsOnTheNextProgramOnlyWhenTheLastLoadHasEnded)
     for (std::size_t ended = 1; ended <= 3; ++ended)
     {
         ASSERT_EQ (engine.programs (ended).size(), ended);
-        engine.report (EngineOpcode::batchExecuted);
+        EXPECT_EQ (test::allocationsDuring ([this] { engine.report (EngineOpcode::batchExecuted); }), 0)
+            << "if one failed, the next program would wait for ever";
         EXPECT_EQ (changes, 1 + int (ended));
     }
     EXPECT_EQ (engine.programs (4), (Lines { "Pre X1", "Pre X1", "Pre Off", "Pre X8" }));
 }
 
-TEST_F (Bridge, goesOnAtOnceAfterARefusalAndLetsNoContinuationsPileUp)
+TEST_F (Bridge, goesOnAtOnceAfterARefusalAndReportsTheNextLoadOnce)
 {
     engine.loads = Loads::refusedAsPlaying;
     bridge->startEngine();

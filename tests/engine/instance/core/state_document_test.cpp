@@ -41,7 +41,7 @@ TEST (StateDocument, holdsEverySlotAndTheStoredTextsAndSurvivesARoundTrip)
                                "<META1>a(b</META1></SETUP>");
     EXPECT_EQ (first.core.getck (false, true).find ("POPUPMENU"), 0);
 
-    second.core.setck (first.core.stateChunk (false));
+    second.core.setck (state);
     EXPECT_EQ (second.core.getck (false).view(), state.view());
     EXPECT_EQ (second.fakes.take (CommandId::tickModulators), (Lines { "2", "1", "0" }));
     EXPECT_TRUE (second.core.getbb (BoolId::popupChanged));
@@ -55,9 +55,9 @@ TEST (StateDocument, isNoMoreThanTheFirstSlotsWhenThatHasNone)
 {
     FakeCore made (2, giveOwnChunk);
     made.fakes[0].put (kChunk, "NOCHUNK");
-    EXPECT_EQ (made.core.stateChunk (false), std::string_view ("NOCHUNK", 8));
+    EXPECT_EQ (made.core.getck (false), "NOCHUNK");
     made.fakes[0].put (kChunk, "");
-    EXPECT_EQ (made.core.stateChunk (false).size(), 0u);
+    EXPECT_EQ (made.core.getck (false), "");
 }
 
 TEST (StateDocument, givesEachSlotItsShare)

@@ -471,10 +471,12 @@ TEST (Controller, bootsAndLoadsWithoutWaitingForATick)
         return ! made.panel().isBusy();
     };
 
+    // Until the first refresh only the opening writes this variable.
+    made.fakes.take (IntId::hostBlockLength);
     made->attachBridge();
     ASSERT_TRUE (comesToRest());
     platform::sleepMilliseconds (10);
-    EXPECT_EQ (made.fakes.take (IntId::updateSampleRate), Lines {}) << "it ticks without a pause";
+    EXPECT_EQ (made.fakes.take (IntId::hostBlockLength), Lines {}) << "it ticks without a pause";
     EXPECT_TRUE (made.panel().loadProgram (1));
     EXPECT_TRUE (comesToRest());
 }

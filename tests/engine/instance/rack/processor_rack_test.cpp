@@ -115,7 +115,7 @@ TEST_F (Rack, entriesOfTheLastStageAddUpAlsoInPlace)
     add (2), add (3);
     EXPECT_EQ (play ({ 1, 10 }), (Pair { 5, 50 }));
 
-    // Another index is the caller's output too, and starts it anew.
+    // In the last stage every output index means the caller's output, and the first write to each replaces.
     add (7, { .outputIndex = 1 });
     EXPECT_EQ (play ({ 1, 10 }), (Pair { 7, 70 }));
 }

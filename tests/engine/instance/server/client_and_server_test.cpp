@@ -38,13 +38,15 @@ struct ClientAndServer : testing::Test
 
 TEST_F (ClientAndServer, theServersOneMasterAnswersUntilTheClientDisconnects)
 {
-    askForServer(); // leaves the one that runs alone
+    askForServer(); // changes nothing, since a server is running
     RunningEngine client (content.path(), "Client.xml");
     auto& core = client.core();
 
     EXPECT_TRUE (core.isRemote() && core.getbb (BoolId::remote));
     EXPECT_EQ (core.serverName(), "127.0.0.1:" + port);
-    EXPECT_EQ (core.getbi (IntId::serverInstanceCount), 1); // which reads the port too, and doesn't connect
+
+    // The served engine reads the same port, but must not connect.
+    EXPECT_EQ (core.getbi (IntId::serverInstanceCount), 1);
     EXPECT_EQ (core.getbs (TextId::memberName, element (0)), "Client.xml");
     EXPECT_EQ (client.effect().latency(), 64);
     EXPECT_EQ (client.controller().mode(), ControllerMode::rackClient);

@@ -233,7 +233,7 @@ TEST (ClientWire, aConnectThatFailsAnywhereLeavesNothingOpen)
 
 TEST (ClientWire, aWrongAcknowledgementOnlyThrows)
 {
-    // The third is cut short, and must not be made whole by the second.
+    // The third reply is cut short, and must not be filled up with what is left of the second.
     Connected link ({ number (0) + ack + field ("\x21") + value (1, number (9)) + field ("") + ack });
     const auto set = [&] { link.client.setbh (ShortId (1), 2); };
 

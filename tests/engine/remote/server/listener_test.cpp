@@ -116,7 +116,7 @@ TEST (Listener, endedSessionsKeepNeitherDescriptorNorThread)
             greeted (server);
         EXPECT_TRUE (becomesTrue ([&] { return server.pair->hub().changeCount() == ended; }));
 
-        // This one makes the listener tidy up.
+        // The listener removes ended sessions when it accepts the next client.
         auto last = greeted (server);
         const auto count = [] (const char* folder)
         { return std::distance (std::filesystem::directory_iterator (folder), {}); };

@@ -352,7 +352,7 @@ TEST (Session, survivesDamagedRequests)
         for (int request = first; request <= last; ++request)
             plan.tokens.push_back (code (request) + value (1, number (1), 0, 0));
 
-    // A server starts a thread, so each takes several rounds.
+    // To start a server costs a thread, so each one serves several rounds.
     std::optional<Server> server;
     int round = 0;
     fuzz (plan,
