@@ -2,6 +2,7 @@
 #include "bridges/convolution_routines.h"
 
 #include "bridges/vector_dispatch.h"
+#include "bridges/vector_register.h"
 
 #include <bit>
 #include <cstddef>
@@ -11,17 +12,6 @@ namespace bridges
 {
 namespace
 {
-template <int lanes>
-struct Register
-{
-    using Value [[gnu::vector_size (lanes * sizeof (double))]] = double;
-    using InMemory
-        [[gnu::vector_size (lanes * sizeof (double)), gnu::aligned (sizeof (double)), gnu::may_alias]] =
-            double;
-
-    static const InMemory& at (const double* address) { return *reinterpret_cast<const InMemory*> (address); }
-};
-
 double* groupOf (const SpectrumTable& table, int group, int spectrum)
 {
     return table.values + (std::ptrdiff_t (group) * table.spectra + spectrum) * kDoublesPerGroup;

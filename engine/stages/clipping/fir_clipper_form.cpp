@@ -1,7 +1,8 @@
 // Runs a function on a stereo signal at a raised rate, up and down through a program's own FIR kernel.
 #include "engine/stages/clipping/fir_clipper_form.h"
 
-#include "bridges/convolution_routines.h"
+#include "bridges/oversampling_routines.h"
+#include "bridges/sliding_buffer.h"
 #include "engine/convolution/filters/polyphase_filter.h"
 
 namespace vorlan
@@ -13,117 +14,142 @@ constexpr double kRaiseGain = 2;
 // Of all phases of one filter together: a minute and a half at 44.1 kHz.
 constexpr std::int64_t kMostBatchedSamples = 1 << 22;
 
-// The last samples of a signal. Each is stored twice, so that they always lie in one piece.
+// The kernel for the way up, and the one for the way down.
+struct KernelPair
+{
+    std::span<const double> up, down;
+};
+
+// A signal's newest block, behind as much of its past as a filter needs.
 class History
 {
 public:
-    History (const CoreRef<CorePool>& pool, int count)
-        : samples (pool, 2 * std::int64_t (count)), length (count), newestZeros (count)
+    History (const CoreRef<CorePool>& pool, int past, int longestBlock, int readAhead)
+        : pastLength (past), room (longestBlock + readAhead),
+          memory (pool, std::int64_t (past) + std::max (past, longestBlock) + room),
+          samples (memory.all(), std::size_t (past)), silence (past)
     {
     }
 
-    void push (double sample)
+    double* makeRoom() { return samples.makeRoom (std::size_t (room)); }
+
+    // From the oldest sample that the block's first output needs.
+    const double* block() const { return samples.past(); }
+
+    // Once for each block: whether it and its past are all zero.
+    bool findSilence (int blockLength)
     {
-        samples.data()[oldest] = samples.data()[oldest + length] = sample;
-        oldest = oldest + 1 < length ? oldest + 1 : 0;
-        newestZeros = sample != 0 ? 0 : std::min (newestZeros + 1, length);
+        const std::span newest (samples.past() + pastLength, std::size_t (blockLength));
+        const auto lastSound =
+            std::find_if (newest.rbegin(), newest.rend(), [] (double x) { return x != 0; });
+        const auto zeros = int (lastSound - newest.rbegin()) + (lastSound == newest.rend() ? silence : 0);
+        silence = std::min (zeros, pastLength);
+        return zeros >= pastLength + blockLength;
     }
 
-    // The taps stand in reverse: the last one meets the newest sample.
-    double filter (const double* taps, bridges::InstructionSet set) const
-    {
-        return newestZeros == length
-                   ? 0.0
-                   : bridges::dotProduct ({ taps, std::size_t (length) }, samples.data() + oldest, set);
-    }
+    void advance (int blockLength) { samples.advance (std::size_t (blockLength)); }
 
 private:
-    SampleArray samples;
-    int length, oldest = 0, newestZeros;
+    int pastLength, room;
+    SampleArray memory;
+    bridges::SlidingBuffer<double> samples;
+    int silence; // how many samples at the end of the past are zero
 };
+
+int roundedUp (std::int64_t count, int multiple)
+{
+    return int ((count + multiple - 1) / multiple * multiple);
+}
 
 // Computes only what is needed: no product with the zeros between samples, and no output that is dropped.
 class DirectChannel final : public FirChannel
 {
 public:
-    DirectChannel (const CoreRef<CorePool>& pool, std::span<const double> kernel, int raiseFactor)
-        : factor (raiseFactor), phaseLength ((int (kernel.size()) + factor - 1) / factor),
-          phaseTaps (pool, phaseLength * factor), allTaps (pool, std::ssize (kernel)),
-          baseHistory (pool, phaseLength), raisedHistory (pool, allTaps.size())
+    DirectChannel (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
+        : factor (settings.factor), phases { factor, roundedUp (std::ssize (kernels.up), factor) / factor },
+          upTaps (pool, bridges::PhaseTaps::sizeFor (factor, phases.length)),
+          downTaps (pool, roundedUp (std::ssize (kernels.down), 4)),
+          base (pool, phases.length - 1, settings.blockLength, bridges::kOutputsAtOnce),
+          raised (pool, downTaps.size() - 1, settings.blockLength * factor, bridges::kOutputsAtOnce * factor)
     {
-        std::ranges::reverse_copy (kernel, allTaps.data());
-        for (int i = 0; i < allTaps.size(); ++i)
-            phaseTaps.data()[(i % factor + 1) * phaseLength - 1 - i / factor] = kernel[i];
+        phases.taps = upTaps.data();
+        for (int i = 0; i < std::ssize (kernels.up); ++i)
+            upTaps.data()[phases.indexOf (i % factor, i / factor)] = kernels.up[i];
+        std::ranges::copy (kernels.down, downTaps.all().rbegin());
     }
 
-    void interpolate (std::span<const double> base, double* raised, double gain) override
+    double* interpolate (std::span<const double> samples) override
     {
-        for (const auto sample : base)
-        {
-            baseHistory.push (sample);
-            for (int phase = 0; phase < factor; ++phase)
-                *raised++ =
-                    gain * baseHistory.filter (phaseTaps.data() + phase * phaseLength, instructionSet);
-        }
+        const auto count = int (samples.size());
+        std::ranges::copy (samples, base.makeRoom());
+        auto* output = raised.makeRoom();
+        if (base.findSilence (count))
+            std::fill_n (output, count * factor, 0.0);
+        else
+            bridges::raiseRate (phases, base.block(), count, output, instructionSet);
+        base.advance (count);
+        return output;
     }
 
-    void decimate (const double* raised, std::span<double> base, double gain) override
+    void decimate (std::span<double> samples) override
     {
-        for (auto& sample : base)
-        {
-            raisedHistory.push (*raised++);
-            sample = gain * raisedHistory.filter (allTaps.data(), instructionSet);
-            for (int phase = 1; phase < factor; ++phase)
-                raisedHistory.push (*raised++);
-        }
+        const auto raisedCount = int (samples.size()) * factor;
+        if (raised.findSilence (raisedCount))
+            std::ranges::fill (samples, 0.0);
+        else
+            bridges::lowerRate (downTaps.all(), factor, raised.block(), samples, instructionSet);
+        raised.advance (raisedCount);
     }
 
     int latency() const override { return 0; }
 
 private:
-    const int factor, phaseLength;
+    const int factor;
     const bridges::InstructionSet instructionSet = bridges::bestInstructionSet();
-    SampleArray phaseTaps, allTaps;
-    History baseHistory, raisedHistory;
+    bridges::PhaseTaps phases;
+    SampleArray upTaps, downTaps;
+    History base, raised;
 };
 
 class BatchedChannel final : public FirChannel
 {
 public:
-    BatchedChannel (const CoreRef<CorePool>& pool, std::span<const double> kernel,
-                    const FirFormSettings& settings)
-        : factor (settings.factor), singlePhase (settings.singlePhase), raiseFilter (pool),
-          returnFilter (pool)
+    BatchedChannel (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
+        : factor (settings.factor), singlePhase (settings.singlePhase),
+          raised (pool, std::int64_t (settings.blockLength) * factor), raiseFilter (pool), returnFilter (pool)
     {
         const auto phases = singlePhase ? 1 : factor;
         if (std::int64_t (settings.batchLength) * phases > kMostBatchedSamples)
             throw CoreAnsx ("The batches of a FIR form are too long");
 
-        for (auto* filter : { &raiseFilter, &returnFilter })
-            delay += filter->setKernel (kernel, phases, settings.batchLength) * phases;
+        delay = phases
+                * (raiseFilter.setKernel (kernels.up, phases, settings.batchLength)
+                   + returnFilter.setKernel (kernels.down, phases, settings.batchLength));
     }
 
-    void interpolate (std::span<const double> base, double* raised, double gain) override
+    double* interpolate (std::span<const double> base) override
     {
+        auto* output = raised.data();
         for (const auto sample : base)
             for (int phase = 0; phase < factor; ++phase)
-                *raised++ = gain
-                            * (singlePhase ? raiseFilter.step (0, phase == 0 ? sample : 0.0)
-                                           : raiseFilter.step (phase, sample));
+                *output++ = singlePhase ? raiseFilter.step (0, phase == 0 ? sample : 0.0)
+                                        : raiseFilter.step (phase, sample);
+        return raised.data();
     }
 
     // An output is due with the first raised sample of its group. The others belong to the next output,
     // which reaches back to them through its phases.
-    void decimate (const double* raised, std::span<double> base, double gain) override
+    void decimate (std::span<double> base) override
     {
+        const auto* input = raised.data();
         for (auto& sample : base)
         {
-            sample = gain * (std::exchange (nextOutput, 0.0) + returnFilter.step (0, *raised++));
+            sample = std::exchange (nextOutput, 0.0) + returnFilter.step (0, *input++);
             for (int phase = factor - 1; phase > 0; --phase)
                 if (singlePhase)
-                    returnFilter.step (0, *raised++);
+                    returnFilter.step (0, *input++);
                 else
-                    nextOutput += returnFilter.step (phase, *raised++);
+                    nextOutput += returnFilter.step (phase, *input++);
         }
     }
 
@@ -132,10 +158,18 @@ public:
 private:
     const int factor;
     const bool singlePhase;
+    SampleArray raised;
     CoreOvpz raiseFilter, returnFilter;
     double nextOutput = 0;
     int delay = 0;
 };
+
+SampleArray scaled (const CoreRef<CorePool>& pool, std::span<const double> kernel, double gain)
+{
+    SampleArray taps (pool, std::ssize (kernel));
+    std::ranges::transform (kernel, taps.data(), [=] (double tap) { return gain * tap; });
+    return taps;
+}
 
 // The first of equal ones; 0 when no tap is positive.
 std::int64_t highestTapOf (std::span<const double> kernel)
@@ -161,16 +195,14 @@ FirClipperForm::FirClipperForm (const CoreRef<CorePool>& pool, const FirFormSett
     if (! settings.singlePhase)
         kernel = kernel.first (kernel.size() - kernel.size() % std::size_t (factor));
 
-    for (int side = 0; side < 2; ++side)
-    {
-        raised[side] = SampleArray (pool, std::int64_t (settings.blockLength) * factor);
+    const auto up = scaled (pool, kernel, kRaiseGain);
+    const auto down = scaled (pool, kernel, 1.0 / (factor / 2)); // the inner division cuts: 3 gives 1
+    for (auto& channel : channels)
         if (settings.batchLength < 1)
-            channels[side] = std::make_unique<DirectChannel> (pool, kernel, factor);
+            channel = std::make_unique<DirectChannel> (pool, KernelPair { up.all(), down.all() }, settings);
         else
-            channels[side] = std::make_unique<BatchedChannel> (pool, kernel, settings);
-    }
+            channel = std::make_unique<BatchedChannel> (pool, KernelPair { up.all(), down.all() }, settings);
 
-    returnGain = 1.0 / (factor / 2); // the inner division cuts: 3 gives 1
     delay = int ((channels[0]->latency() + 2 * highestTapOf (kernel)) / factor);
 }
 
@@ -179,12 +211,9 @@ void FirClipperForm::process (bridges::StereoChannels samples, int count)
     if (factor == 1)
         return function (samples, count);
 
-    for (int side = 0; side < 2; ++side)
-        channels[side]->interpolate ({ samples[side], std::size_t (count) }, raised[side].data(), kRaiseGain);
-
-    function ({ raised[0].data(), raised[1].data() }, count * factor);
-
-    for (int side = 0; side < 2; ++side)
-        channels[side]->decimate (raised[side].data(), { samples[side], std::size_t (count) }, returnGain);
+    const std::span left (samples[0], std::size_t (count)), right (samples[1], std::size_t (count));
+    function ({ channels[0]->interpolate (left), channels[1]->interpolate (right) }, count * factor);
+    channels[0]->decimate (left);
+    channels[1]->decimate (right);
 }
 } // namespace vorlan

@@ -15,15 +15,15 @@ struct FirFormSettings
     bool singlePhase = false; // the whole kernel runs at the raised rate, on zeros between the samples
 };
 
-// One channel's two filters, without their gains.
+// One channel's two filters.
 class FirChannel
 {
 public:
     virtual ~FirChannel() = default;
 
-    // The raised samples are `factor` for each base sample.
-    virtual void interpolate (std::span<const double> base, double* raised, double gain) = 0;
-    virtual void decimate (const double* raised, std::span<double> base, double gain) = 0;
+    // Returns `factor` raised samples for each base sample, which may be changed until `decimate` reads them.
+    virtual double* interpolate (std::span<const double> base) = 0;
+    virtual void decimate (std::span<double> base) = 0;
 
     // Of both together, in raised samples, without the kernel's own.
     virtual int latency() const = 0;
@@ -50,8 +50,6 @@ public:
 private:
     BlockFunction function;
     int factor, delay = 0;
-    double returnGain = 1;
     std::array<std::unique_ptr<FirChannel>, 2> channels;
-    std::array<SampleArray, 2> raised;
 };
 } // namespace vorlan

@@ -2,6 +2,7 @@
 // compiler vectorises those whose curve calls no library function.
 #include "engine/stages/clipping/saturation_curves.h"
 
+#include "bridges/vector_dispatch.h"
 #include "engine/stages/controls/named_table.h"
 
 #include <algorithm>
@@ -175,14 +176,18 @@ double transferOne (const Transfer& t, double x, int& hint)
 }
 
 template <typename Curve, TransferMode mode>
-[[gnu::flatten]] void shapeBlock (const Transfer& shared, std::span<double> samples, int& hint)
+void shapeBlock (const Transfer& shared, std::span<double> samples, int& hint)
 {
-    const auto transfer = shared; // the samples cannot alias a copy
-    for (auto& sample : samples)
-    {
-        const auto x = sample, shaped = transferOne<Curve, mode> (transfer, x, hint);
-        sample = x < transfer.passesBelow || x > transfer.passesAbove ? x : shaped;
-    }
+    // The samples cannot alias a copy.
+    bridges::runOn (shared.instructionSet,
+                    [=, transfer = shared, &hint]<int>
+                    {
+                        for (auto& sample : samples)
+                        {
+                            const auto x = sample, shaped = transferOne<Curve, mode> (transfer, x, hint);
+                            sample = x < transfer.passesBelow || x > transfer.passesAbove ? x : shaped;
+                        }
+                    });
 }
 
 template <typename Curve>

@@ -1,6 +1,7 @@
 // The saturation curves, each compiled into the loops of the four transfer modes.
 #pragma once
 
+#include "bridges/instruction_set.h"
 #include "engine/stages/clipping/level_curve.h"
 
 #include <array>
@@ -45,6 +46,7 @@ struct Transfer
     double ceiling = kNoLimit;
     bool unfolding = false;                                 // mirror at the ceiling, in place of clamping
     double passesBelow = -kNoLimit, passesAbove = kNoLimit; // the asymmetry
+    bridges::InstructionSet instructionSet = bridges::bestInstructionSet();
 };
 
 struct SaturationCurve
