@@ -30,13 +30,16 @@ def pictures():
     def still(size, draw, palette=PALETTE):
         return lambda: render(palette, size, [draw])
 
+    def background(draw, palette=PALETTE):
+        return lambda: render(palette, face_plate.SIZE, [draw], opaque=True)
+
     def strip(size, draw, positions):
         return lambda: render(PALETTE, size, [lambda pen, at=at: draw(pen, at) for at in positions])
 
     table = {
-        "background_on": still(face_plate.SIZE, face_plate.powered),
-        "background_off": still(face_plate.SIZE, face_plate.unpowered, PALETTE.greyed()),
-        "notice_background": still(face_plate.SIZE, face_plate.notice),
+        "background_on": background(face_plate.powered),
+        "background_off": background(face_plate.unpowered, PALETTE.greyed()),
+        "notice_background": background(face_plate.notice),
         "gain_glow": still(knobs.BIG_SIZE, knobs.big_glow),
         "gain_strip": strip(knobs.BIG_SIZE, knobs.big_frame, knobs.BIG_POSITIONS),
         "small_glow": still(knobs.SMALL_SIZE, knobs.small_glow),

@@ -220,10 +220,12 @@ def _kerning(words, index):
     return pairs.get(words[index:index + 2], 0)
 
 
-def render(palette, size, frames):
-    """A film strip of the given drawings, top to bottom, each drawn oversampled and scaled down."""
+def render(palette, size, frames, opaque=False):
+    """A film strip of the given drawings, top to bottom, each drawn oversampled and scaled down. An opaque one has no
+    alpha channel, so the editor copies it where it would blend another."""
     width, height = size
-    result = cairo.ImageSurface(cairo.FORMAT_ARGB32, width, height * len(frames))
+    form = cairo.FORMAT_RGB24 if opaque else cairo.FORMAT_ARGB32
+    result = cairo.ImageSurface(form, width, height * len(frames))
     for index, draw in enumerate(frames):
         large = cairo.ImageSurface(cairo.FORMAT_ARGB32, width * OVERSAMPLING, height * OVERSAMPLING)
         context = cairo.Context(large)

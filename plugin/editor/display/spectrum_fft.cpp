@@ -26,9 +26,10 @@ void SpectrumFft::produce (std::span<const float> block)
 
 float SpectrumFft::levelDb (int bin, float floorDb) const
 {
-    const auto magnitude = std::hypot (spectrum[2 * bin], spectrum[2 * bin + 1]) / kNumBins;
-    if (! std::isfinite (magnitude))
+    const double re = spectrum[2 * bin], im = spectrum[2 * bin + 1];
+    const auto power = (re * re + im * im) / (double (kNumBins) * kNumBins);
+    if (! std::isfinite (power) || power <= 0)
         return floorDb;
-    return float (juce::Decibels::gainToDecibels (magnitude, double (floorDb)));
+    return std::max (float (10 * std::log10 (power)), floorDb);
 }
 } // namespace orvanthelium
