@@ -80,6 +80,12 @@ OrvantheliumAudioProcessorEditor::OrvantheliumAudioProcessorEditor (Orvanthelium
     setSize (processor.kEditorWidth, processor.kEditorHeight);
     setResizable (false, false);
 
+    // What the feeds still hold is from an earlier window.
+    for (juce::AudioBuffer<float> old; processor.midFeed.pullBlock (old) || processor.sideFeed.pullBlock (old);)
+    {
+    }
+    processor.isWatched = true;
+
     rightSide.powerButton.onClick = [this] { followPowerButton(); };
     followPowerButton();
     updateBandPanels();
@@ -89,6 +95,7 @@ OrvantheliumAudioProcessorEditor::OrvantheliumAudioProcessorEditor (Orvanthelium
 OrvantheliumAudioProcessorEditor::~OrvantheliumAudioProcessorEditor()
 {
     stopTimer();
+    processor.isWatched = false;
 
     // While all members still live: on Windows, messages are delivered until the save dialog has gone.
     rightSide.closeDialogs();

@@ -104,16 +104,27 @@ void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& sett
     const auto side = std::span (path.side).first (block.size());
     splitIntoMidAndSide (block, mid, side);
 
-    // Both lines are always fed, so that mid and side go on without a gap when a switch changes. What comes
-    // out of the side's line while the engine runs is dropped, and so is everything while the stage is off.
-    preampSideDelay.process (side, settings.usesEngine() ? block.left : side, latency (settings));
+    // Both lines are always fed, so that mid and side go on without a gap when a switch changes.
+    if (! settings.isInUse())
+    {
+        preampMidDelay.feed (mid);
+        preampSideDelay.feed (side);
+        return;
+    }
+
     if (settings.usesEngine())
+    {
+        preampSideDelay.feed (side);
         runEngine (side);
+    }
+    else
+    {
+        preampSideDelay.process (side, latency (settings));
+    }
 
     // Asked anew: another program may have taken over within this block.
     preampMidDelay.process (mid, latency (settings));
-    if (settings.isInUse())
-        joinMidAndSide (mid, side, block);
+    joinMidAndSide (mid, side, block);
 }
 
 void PreampStage::readyEngine (const PreampSettings& settings)

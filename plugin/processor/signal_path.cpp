@@ -58,7 +58,7 @@ void SignalPath::settle()
 
 void SignalPath::beginBlock (int numSamples, bool offline)
 {
-    meters.advance (numSamples);
+    meters.beginBlock (numSamples);
     preamp.beginBlock (offline);
 }
 
@@ -72,6 +72,7 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
     using enum ParameterIndex;
 
     settings.heard = heard;
+    settings.metered = heard && meters.isWatched();
     settings.powerOn = parameters.isOn (powerOn);
     settings.truePhase = parameters.isOn (truePhase);
     settings.preamp = parameters.preampSettings();
@@ -82,7 +83,7 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
     for (std::size_t band = 0; band < bandProcessors.size(); ++band)
     {
         auto bandSettings = parameters.bandSettings (band);
-        bandSettings.metered = heard;
+        bandSettings.metered = settings.metered;
         bandProcessors[band].updateParameters (bandSettings);
     }
 
@@ -171,30 +172,30 @@ void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
 
     preamp.process (block, settings.preamp);
     processBands (block);
-    if (settings.heard)
-        meters.measureOutputLevel (block);
+    if (settings.metered)
+        meters.measureLevels (block);
 
     if (settings.powerOn)
         outputGain.process (block);
 
-    if (! settings.heard)
-        return;
-
-    meters.measureOutputCorrelation (block, numOutputChannels);
+    if (settings.metered)
+        meters.measureOutputCorrelation (block, numOutputChannels);
     applyMonitoring (settings.monitoring, block);
-    meters.pushAnalyserFeeds (block, settings.monitoring);
+    if (settings.metered)
+        meters.pushAnalyserFeeds (block, settings.monitoring);
 }
 
 template <typename Sample>
 void SignalPath::processBands (StereoBlock<Sample> block)
 {
-    const auto split = splitter.splitIntoBands (block, settings.split);
-    if (settings.heard)
-        meters.measureSplitLevel (split.sum);
-
     const auto bandCount = std::size_t (settings.split.bandCount);
+    const auto allBands = splitter.splitIntoBands (block, settings.split);
+    const auto bands = std::span (allBands).first (bandCount);
+    if (settings.metered)
+        meters.keepSplit (bands);
+
     for (std::size_t band = 0; band < bandCount; ++band)
-        bandProcessors[band].process (split.bands[band]);
+        bandProcessors[band].process (bands[band]);
 
     // A single band is the block itself.
     if (bandCount == 1 && settings.audible[0])
@@ -203,7 +204,7 @@ void SignalPath::processBands (StereoBlock<Sample> block)
     clear (block);
     for (std::size_t band = 0; band < bandCount; ++band)
         if (settings.audible[band])
-            combine (block, split.bands[band], std::plus());
+            combine (block, bands[band], std::plus());
 }
 
 template void SignalPath::process (StereoBlock<float>, int);

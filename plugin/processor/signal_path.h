@@ -60,12 +60,12 @@ private:
     template <typename Sample>
     struct Gains
     {
-        SmoothedGain<Sample> input { 1 }, output { 1 };
+        SmoothedGain<Sample> input, output;
     };
 
     struct Settings
     {
-        bool heard = true;
+        bool heard = true, metered = false;
         bool powerOn = true, truePhase = false;
         PreampSettings preamp;
         SplitSettings split;

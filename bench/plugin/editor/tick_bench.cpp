@@ -48,6 +48,6 @@ bench::Goal tickGoal (const std::string& title, const std::string& arguments, do
 
 const bench::Goal goals[] { tickGoal ("blocks of 512", "512/0", 5),
                             tickGoal ("blocks of 512, both views, four bands", "512/1", 5),
-                            tickGoal ("blocks of 64", "64/0", 10),
+                            tickGoal ("blocks of 64", "64/0", 1.2),
                             tickGoal ("blocks of 64, both views, four bands", "64/1", 10) };
 } // namespace

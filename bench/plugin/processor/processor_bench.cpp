@@ -1,4 +1,5 @@
 // The cost of whole blocks, and the memory of an instance.
+#include "bench/plugin/processor/lv2_peer.h"
 #include "bench/support/goal.h"
 #include "tests/plugin/support/processor_fixture.h"
 
@@ -22,11 +23,17 @@ void putEverythingToWork (test::ProcessorFixture& host)
             host.set (parameterId (control), value);
 }
 
-// The feeds are drained as an open editor would drain them, and that is counted in.
+enum class Window
+{
+    closed,
+    open // its meters and feeds are at work, and drained as an editor would drain them
+};
+
 template <typename Sample>
-void measureBlocks (benchmark::State& state, test::ProcessorFixture& host)
+void measureBlocks (benchmark::State& state, test::ProcessorFixture& host, Window window = Window::closed)
 {
     const int blockSize = int (state.range (0));
+    host.processor.isWatched = window == Window::open;
     host.prepare ({ .sampleRate = kSampleRate, .blockSize = blockSize, .offline = true });
 
     const auto music = test::noise<Sample> (1 << 15);
@@ -53,12 +60,50 @@ void defaultBlock (benchmark::State& state)
     measureBlocks<Sample> (state, host);
 }
 
-template <typename Sample>
+template <typename Sample, Window window = Window::closed>
 void busyBlock (benchmark::State& state)
 {
     test::ProcessorFixture host;
     putEverythingToWork (host);
-    measureBlocks<Sample> (state, host);
+    measureBlocks<Sample> (state, host, window);
+}
+
+template <Window window>
+void busyBlockWithPreamp (benchmark::State& state)
+{
+    test::ProcessorFixture host;
+    putEverythingToWork (host);
+    host.set ("PreAmpHQ_On", 1);
+    measureBlocks<float> (state, host, window);
+}
+
+void measurePeer (benchmark::State& state, bench::Lv2Peer& peer)
+{
+    const int blockSize = int (state.range (0));
+    const auto music = test::noise (1 << 15);
+    int position = 0;
+
+    for (auto _ : state)
+    {
+        for (const int channel : { 0, 1 })
+            std::copy_n (music.getReadPointer (channel, position), blockSize, peer.input (channel));
+        position = (position + blockSize) % music.getNumSamples();
+        peer.process (blockSize);
+    }
+}
+
+// What users would pick instead: a bare crossover, and a multiband widener with saturation.
+void peerCrossover (benchmark::State& state)
+{
+    bench::Lv2Peer peer ("http://lsp-plug.in/plugins/lv2/crossover_ms", kSampleRate);
+    measurePeer (state, peer);
+}
+
+void peerWidener (benchmark::State& state)
+{
+    bench::Lv2Peer peer ("http://calf.sourceforge.net/plugins/MultibandEnhancer", kSampleRate,
+                         { { "base0", 0.3f }, { "base1", 0.3f }, { "base2", 0.3f }, { "base3", 0.3f } });
+    measurePeer (state, peer);
 }
 
 constexpr const char* kPreampSwitches[] { nullptr, "PreAmp_On", "PreAmpHQ_On" };
@@ -176,13 +221,18 @@ void instance (benchmark::State& state)
 
 void atBothSizes (benchmark::internal::Benchmark* blocks)
 {
-    blocks->Arg (64)->Arg (512)->MinTime (0.1)->Repetitions (3);
+    blocks->Arg (64)->Arg (512)->MinTime (0.05)->Repetitions (8);
 }
 
 BENCHMARK (defaultBlock<float>)->Apply (atBothSizes);
 BENCHMARK (defaultBlock<double>)->Apply (atBothSizes);
 BENCHMARK (busyBlock<float>)->Apply (atBothSizes);
 BENCHMARK (busyBlock<double>)->Apply (atBothSizes);
+BENCHMARK (busyBlock<float, Window::open>)->Apply (atBothSizes)->Name ("watchedBlock");
+BENCHMARK (busyBlockWithPreamp<Window::closed>)->Apply (atBothSizes)->Name ("busyBlockWithPreamp");
+BENCHMARK (busyBlockWithPreamp<Window::open>)->Apply (atBothSizes)->Name ("watchedBlockWithPreamp");
+BENCHMARK (peerCrossover)->Apply (atBothSizes);
+BENCHMARK (peerWidener)->Apply (atBothSizes);
 BENCHMARK (preampBlock)->ArgsProduct ({ { 32, 512 }, { 0, 1, 2 } })->MinTime (0.1)->Repetitions (3);
 BENCHMARK (preparation)->Arg (0)->Arg (2)->Iterations (1)->Repetitions (3);
 BENCHMARK (preampSwitch)->Iterations (1)->Repetitions (3);
@@ -195,6 +245,14 @@ bench::Goal shareOfACore (const std::string& title, const std::string& name, int
     return { title + ", blocks of " + size, bench::Bound::atMost, limit, "% of a core",
              [=] (const auto& run)
              { return 100 * run.seconds (name + "/" + size) * kSampleRate / blockSize; } };
+}
+
+bench::Goal besidePeer (const std::string& title, const std::string& ours, const std::string& peer,
+                        int blockSize, double limit)
+{
+    const auto size = "/" + std::to_string (blockSize);
+    return { title + ", blocks of " + std::to_string (blockSize), bench::Bound::atMost, limit, "x " + peer,
+             [=] (const auto& run) { return run.seconds (ours + size) / run.seconds (peer + size); } };
 }
 
 bench::Goal addedByPreamp (const std::string& title, int preamp, int blockSize, double limit)
@@ -217,6 +275,12 @@ bench::Goal duration (const std::string& title, const std::string& name, const s
 }
 
 const bench::Goal goals[] {
+    besidePeer ("Four bands at work", "busyBlock<float>", "peerCrossover", 512, 0.45),
+    besidePeer ("Four bands at work", "busyBlock<float>", "peerCrossover", 64, 0.45),
+    besidePeer ("The same with the high-quality preamp", "busyBlockWithPreamp", "peerWidener", 512, 0.45),
+    besidePeer ("Four bands at work, window open", "watchedBlock", "peerCrossover", 512, 0.6),
+    besidePeer ("Four bands at work, window open", "watchedBlock", "peerCrossover", 64, 0.6),
+    besidePeer ("The same with the high-quality preamp", "watchedBlockWithPreamp", "peerWidener", 512, 0.6),
     addedByPreamp ("The preamp", 1, 512, 0.4),
     addedByPreamp ("The preamp", 1, 32, 0.4 * 1.3),
     addedByPreamp ("The high-quality preamp", 2, 512, 1.5),

@@ -1,8 +1,12 @@
 // The sums behind the meters: levels and left/right correlation.
 #include "plugin/processor/dsp/meters.h"
 
+#include "bridges/vector_dispatch.h"
+
 #include <juce_audio_basics/juce_audio_basics.h>
 
+#include <array>
+#include <bit>
 #include <cmath>
 #include <optional>
 
@@ -18,28 +22,47 @@ double rmsOf (double sumOfSquares, std::size_t count)
 template <typename Sample>
 double rmsOf (std::span<Sample> samples)
 {
-    double sumOfSquares = 0;
-    for (const auto sample : samples)
-        sumOfSquares += sample * sample;
-    return rmsOf (sumOfSquares, samples.size());
+    return bridges::runOn (bridges::bestInstructionSet(),
+                           [=]<int>
+                           {
+                               double sumOfSquares = 0;
+                               for (const auto sample : samples)
+                                   sumOfSquares += sample * sample;
+                               return rmsOf (sumOfSquares, samples.size());
+                           });
+}
+
+struct StereoEnergies
+{
+    float leftRight = 0, leftLeft = 0, rightRight = 0;
+};
+
+template <typename Sample>
+StereoEnergies energiesOf (StereoBlock<Sample> block)
+{
+    return bridges::runOn (bridges::bestInstructionSet(),
+                           [=]<int>
+                           {
+                               StereoEnergies sums;
+                               for (std::size_t i = 0; i < block.size(); ++i)
+                               {
+                                   const auto left = float (block.left[i]), right = float (block.right[i]);
+                                   sums.leftRight += left * right;
+                                   sums.leftLeft += left * left;
+                                   sums.rightRight += right * right;
+                               }
+                               return sums;
+                           });
 }
 
 // Nothing when both channels are silent, or so far out of range that the sums overflow.
 template <typename Sample>
 std::optional<float> correlationOf (StereoBlock<Sample> block)
 {
-    constexpr auto silence = Sample (0.0001);
-    if (Sample (rmsOf (block.left)) < silence && Sample (rmsOf (block.right)) < silence)
+    constexpr auto silence = 0.0001;
+    const auto [leftRight, leftLeft, rightRight] = energiesOf (block);
+    if (rmsOf (leftLeft, block.size()) < silence && rmsOf (rightRight, block.size()) < silence)
         return std::nullopt;
-
-    float leftRight = 0, leftLeft = 0, rightRight = 0;
-    for (std::size_t i = 0; i < block.size(); ++i)
-    {
-        const auto left = float (block.left[i]), right = float (block.right[i]);
-        leftRight += left * right;
-        leftLeft += left * left;
-        rightRight += right * right;
-    }
 
     const auto energies = leftLeft * rightRight;
     if (! std::isfinite (energies))
@@ -68,30 +91,55 @@ float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount)
     return outputChannelCount == 2 ? correlationOf (output).value_or (0.0f) : 0.0f;
 }
 
-void LevelMeter::prepare (double sampleRate)
+void LevelMeters::prepare (double sampleRate)
 {
-    filter = {};
     filter.setCutoff (usableCutoff (200, sampleRate), sampleRate);
+    filter.clear();
+}
+
+void LevelMeters::restart()
+{
+    filter.clear();
+    startsAnew = true;
 }
 
 template <typename Sample>
-void LevelMeter::measure (StereoBlock<Sample> block, std::atomic<float>& publishedDb)
+void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstDb, StereoBlock<Sample> second,
+                           std::atomic<float>& secondDb)
 {
-    double leftSquares = 0, rightSquares = 0;
-    for (std::size_t i = 0; i < block.size(); ++i)
-    {
-        const auto high = filter.process (frameOf (block.left[i], block.right[i])).high;
-        const auto squares = high * high;
-        leftSquares += squares[0];
-        rightSquares += squares[1];
-    }
+    using Sums [[gnu::vector_size (4 * sizeof (double))]] = double;
+    std::array<double, 4> squares;
+
+    bridges::runOn (bridges::bestInstructionSet(),
+                    [=, this, &squares]<int>
+                    {
+                        auto highpass = filter; // a local copy can stay in registers
+                        Sums sums {};
+                        for (std::size_t i = 0; i < first.size(); ++i)
+                        {
+                            const auto high =
+                                highpass.process (Frame { float (first.left[i]), float (first.right[i]),
+                                                          float (second.left[i]), float (second.right[i]) });
+                            sums += __builtin_convertvector(high * high, Sums);
+                        }
+                        filter = highpass;
+                        squares = std::bit_cast<std::array<double, 4>> (sums);
+                    });
     filter.snapToZero();
 
-    const auto level = float ((rmsOf (leftSquares, block.size()) + rmsOf (rightSquares, block.size())) / 2);
+    const auto publish = [&] (std::atomic<float>& publishedDb, double leftSquares, double rightSquares)
+    {
+        const auto level =
+            float ((rmsOf (leftSquares, first.size()) + rmsOf (rightSquares, first.size())) / 2);
+        const auto decibels = juce::Decibels::gainToDecibels (level);
 
-    // Every reading stays in the published mean, so an infinite one would never leave it.
-    if (std::isfinite (level))
-        publishedDb = (publishedDb + juce::Decibels::gainToDecibels (level)) * 0.5f;
+        // Every reading stays in the published mean, so an infinite one would never leave it.
+        if (std::isfinite (level))
+            publishedDb = startsAnew ? decibels : (publishedDb + decibels) * 0.5f;
+    };
+    publish (firstDb, squares[0], squares[1]);
+    publish (secondDb, squares[2], squares[3]);
+    startsAnew = false;
 }
 
 template float meanChannelRms (std::span<float>, std::span<float>);
@@ -100,6 +148,8 @@ template float measureCorrelation (StereoBlock<float>);
 template float measureCorrelation (StereoBlock<double>);
 template float computeCorrelation (StereoBlock<float>, int);
 template float computeCorrelation (StereoBlock<double>, int);
-template void LevelMeter::measure (StereoBlock<float>, std::atomic<float>&);
-template void LevelMeter::measure (StereoBlock<double>, std::atomic<float>&);
+template void LevelMeters::measure (StereoBlock<float>, std::atomic<float>&, StereoBlock<float>,
+                                    std::atomic<float>&);
+template void LevelMeters::measure (StereoBlock<double>, std::atomic<float>&, StereoBlock<double>,
+                                    std::atomic<float>&);
 } // namespace orvanthelium

@@ -20,17 +20,23 @@ float measureCorrelation (StereoBlock<Sample> band);
 template <typename Sample>
 float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount);
 
-// The level of what lies above 200 Hz.
-class LevelMeter
+// The levels of two stereo signals above 200 Hz. One filter serves all four channels.
+class LevelMeters
 {
 public:
     void prepare (double sampleRate);
 
-    // Moves the published level halfway to this block's reading (-100 dB at least). The block is only read.
+    // After a pause: clears the filter, and has the next readings published as they are.
+    void restart();
+
+    // Moves each published level halfway to this block's reading (-100 dB at least). The blocks have the same
+    // length, and are only read.
     template <typename Sample>
-    void measure (StereoBlock<Sample> block, std::atomic<float>& publishedDb);
+    void measure (StereoBlock<Sample> first, std::atomic<float>& firstDb, StereoBlock<Sample> second,
+                  std::atomic<float>& secondDb);
 
 private:
-    LinkwitzRileyCrossover filter;
+    LinkwitzRileyHighpass filter;
+    bool startsAnew = false;
 };
 } // namespace orvanthelium

@@ -34,6 +34,18 @@ void SampleDelay::process (std::span<const double> input, std::span<double> outp
 }
 
 template <typename Sample>
+void SampleDelay::feed (std::span<Sample> input)
+{
+    while (! input.empty())
+    {
+        const auto count = std::min (input.size(), ring.size() - writeIndex);
+        std::copy_n (input.begin(), count, &ring[writeIndex]);
+        input = input.subspan (count);
+        writeIndex = (writeIndex + count) % ring.size();
+    }
+}
+
+template <typename Sample>
 void SampleDelay::run (std::span<const Sample> input, std::span<Sample> output, int delay)
 {
     const auto lag = std::size_t (std::clamp (delay, 0, maximum));
@@ -53,4 +65,7 @@ void SampleDelay::run (std::span<const Sample> input, std::span<Sample> output, 
             writeIndex = 0;
     }
 }
+
+template void SampleDelay::feed (std::span<float>);
+template void SampleDelay::feed (std::span<double>);
 } // namespace orvanthelium

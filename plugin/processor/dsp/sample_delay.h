@@ -34,6 +34,10 @@ public:
     void process (std::span<const float> input, std::span<float> output, int delay);
     void process (std::span<const double> input, std::span<double> output, int delay);
 
+    // The same for a line that nobody hears at present.
+    template <typename Sample>
+    void feed (std::span<Sample> input);
+
 private:
     template <typename Sample>
     void run (std::span<const Sample> input, std::span<Sample> output, int delay);

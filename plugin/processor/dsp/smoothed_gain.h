@@ -1,9 +1,11 @@
-// A gain that goes to each new value in a straight line, over 50 ms.
+// A gain that starts at unity and goes to each new value in a straight line, over 50 ms.
 #pragma once
 
 #include "plugin/processor/dsp/stereo_block.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
+
+#include <utility>
 
 namespace orvanthelium
 {
@@ -12,14 +14,13 @@ template <typename Sample>
 class SmoothedGain
 {
 public:
-    explicit SmoothedGain (Sample initialFactor) : factor (initialFactor) {}
-
     // Also finishes the ramp.
     void prepare (double sampleRate) { factor.reset (sampleRate, kRampSeconds); }
 
     void setDecibels (float target)
     {
-        factor.setTargetValue (juce::Decibels::decibelsToGain (Sample (target)));
+        if (std::exchange (targetDecibels, target) != target)
+            factor.setTargetValue (juce::Decibels::decibelsToGain (Sample (target)));
     }
     void finishRamp() { factor.setCurrentAndTargetValue (factor.getTargetValue()); }
 
@@ -33,6 +34,7 @@ public:
 private:
     static constexpr double kRampSeconds = 0.05;
 
-    juce::SmoothedValue<Sample> factor;
+    float targetDecibels = 0;
+    juce::SmoothedValue<Sample> factor { 1 };
 };
 } // namespace orvanthelium

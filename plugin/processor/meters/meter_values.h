@@ -10,6 +10,9 @@ namespace orvanthelium
 // Any thread may load the atomics; one thread may pull from the feeds.
 struct MeterValues
 {
+    // The window sets this while it is open. Otherwise only lastBlockSize is kept.
+    std::atomic<bool> isWatched { false };
+
     BlockFifo sideFeed { 1 };
     BlockFifo midFeed { 0 };
 

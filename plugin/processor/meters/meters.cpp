@@ -1,6 +1,9 @@
 // Measures the audio and publishes the results for the editor.
 #include "plugin/processor/meters/meters.h"
 
+#include <functional>
+#include <utility>
+
 namespace orvanthelium
 {
 namespace
@@ -10,8 +13,9 @@ constexpr double kCorrelationRampSeconds = 0.08;
 
 void Meters::prepare (double sampleRate, int maximumBlockSize)
 {
-    splitMeter.prepare (sampleRate);
-    outputMeter.prepare (sampleRate);
+    watched = published.isWatched;
+    levels.prepare (sampleRate);
+    forBoth (splitSums, [=] (auto& sum) { sum.prepare (maximumBlockSize); });
 
     outputCorrelation.reset (sampleRate, kCorrelationRampSeconds);
     outputCorrelation.setCurrentAndTargetValue (0);
@@ -22,9 +26,41 @@ void Meters::prepare (double sampleRate, int maximumBlockSize)
     published.midFeed.prepare (maximumBlockSize);
 }
 
-void Meters::advance (int numSamples)
+void Meters::beginBlock (int numSamples)
 {
+    if (! std::exchange (watched, published.isWatched.load()) && watched)
+    {
+        levels.restart();
+        correlationStartsAnew = true;
+    }
     published.outputCorrelationSmoothed = outputCorrelation.skip (numSamples);
+}
+
+template <typename Sample>
+void Meters::keepSplit (std::span<const StereoBlock<Sample>> bands)
+{
+    const auto sum = std::get<StereoBuffer<Sample>> (splitSums).copyOf (bands.front());
+    for (const auto& band : bands.subspan (1))
+        combine (sum, band, std::plus());
+}
+
+template <typename Sample>
+void Meters::measureLevels (StereoBlock<Sample> summedBands)
+{
+    const auto split = std::get<StereoBuffer<Sample>> (splitSums).first (summedBands.size());
+    levels.measure (split, published.splitLevelDb, summedBands, published.outputLevelDb);
+}
+
+template <typename Sample>
+void Meters::measureOutputCorrelation (StereoBlock<Sample> output, int numOutputChannels)
+{
+    const auto correlation = computeCorrelation (output, numOutputChannels);
+    outputCorrelation.setTargetValue (correlation);
+    if (std::exchange (correlationStartsAnew, false))
+    {
+        outputCorrelation.setCurrentAndTargetValue (correlation);
+        published.outputCorrelationSmoothed = correlation;
+    }
 }
 
 template <typename Sample>
@@ -51,6 +87,12 @@ void Meters::pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monito
         published.sideFeed.pushBuffer (buffer);
 }
 
+template void Meters::keepSplit (std::span<const StereoBlock<float>>);
+template void Meters::keepSplit (std::span<const StereoBlock<double>>);
+template void Meters::measureLevels (StereoBlock<float>);
+template void Meters::measureLevels (StereoBlock<double>);
+template void Meters::measureOutputCorrelation (StereoBlock<float>, int);
+template void Meters::measureOutputCorrelation (StereoBlock<double>, int);
 template void Meters::pushAnalyserFeeds (StereoBlock<float>, Monitoring);
 template void Meters::pushAnalyserFeeds (StereoBlock<double>, Monitoring);
 } // namespace orvanthelium

@@ -20,33 +20,32 @@ public:
 
     void prepare (double sampleRate, int maximumBlockSize);
 
-    // Moves the shown correlation along its ramp.
-    void advance (int numSamples);
+    // For every block: moves the shown correlation along its ramp, and asks whether a window is open.
+    void beginBlock (int numSamples);
+
+    // While nobody watches, none of the calls below is needed. The first measurement after that time starts
+    // afresh.
+    bool isWatched() const { return watched; }
+
+    // Adds up the bands as they were split, before they are worked on in place.
+    template <typename Sample>
+    void keepSplit (std::span<const StereoBlock<Sample>> bands);
+
+    // Both levels: of the split that was kept, and of the bands' sum after their work.
+    template <typename Sample>
+    void measureLevels (StereoBlock<Sample> summedBands);
 
     template <typename Sample>
-    void measureSplitLevel (StereoBlock<Sample> bandsAsSplit)
-    {
-        splitMeter.measure (bandsAsSplit, published.splitLevelDb);
-    }
-
-    template <typename Sample>
-    void measureOutputLevel (StereoBlock<Sample> summedBands)
-    {
-        outputMeter.measure (summedBands, published.outputLevelDb);
-    }
-
-    template <typename Sample>
-    void measureOutputCorrelation (StereoBlock<Sample> output, int numOutputChannels)
-    {
-        outputCorrelation.setTargetValue (computeCorrelation (output, numOutputChannels));
-    }
+    void measureOutputCorrelation (StereoBlock<Sample> output, int numOutputChannels);
 
     template <typename Sample>
     void pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monitoring);
 
 private:
     MeterValues& published;
-    LevelMeter splitMeter, outputMeter;
+    bool watched = false, correlationStartsAnew = false;
+    LevelMeters levels;
+    PerPrecision<StereoBuffer> splitSums;
     juce::SmoothedValue<float> outputCorrelation;
     StereoBuffer<float> midAndSide;
 };

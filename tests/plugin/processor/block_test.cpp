@@ -14,6 +14,8 @@ using Lines = test::RecordingEngine::Lines;
 
 struct Block : testing::Test, juce::AudioProcessorListener
 {
+    Block() { processor.isWatched = true; }
+
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override
     {
         told.push_back ("latency");
@@ -253,6 +255,47 @@ TEST_F (Block, rampsTheCorrelationFromBeforeTheMonitoringOver80Milliseconds)
 
     host.prepare();
     EXPECT_EQ (processor.outputCorrelationSmoothed, 0);
+}
+
+TEST_F (Block, measuresNothingUntilAWindowOpensAndIsRightAtOnceThen)
+{
+    test::ProcessorFixture unwatched;
+    unwatched.setBandCount (4);
+    host.setBandCount (4);
+    unwatched.start();
+    host.start();
+
+    auto tone = test::constant (512, 0, 0);
+    for (int i = 0; i < 512; ++i)
+        for (const int channel : { 0, 1 })
+            tone.setSample (channel, i,
+                            float (std::sin (juce::MathConstants<double>::twoPi * i / 32 + channel)));
+
+    const auto readings = [] (const MeterValues& values)
+    {
+        return std::array<float, 3> { values.splitLevelDb, values.outputLevelDb,
+                                      10 * values.outputCorrelationSmoothed };
+    };
+    const auto play = [&] (int blocks)
+    {
+        for (int i = 0; i < blocks; ++i)
+        {
+            host.render (tone);
+            unwatched.render (tone);
+        }
+    };
+
+    const auto untouched = readings (unwatched.processor);
+    play (20);
+    EXPECT_EQ (readings (unwatched.processor), untouched);
+    EXPECT_EQ (unwatched.processor.bandProcessors[0].sideLevelInDb, -60);
+    EXPECT_EQ (unwatched.processor.midFeed.getNumReadyBlocks(), 0);
+    EXPECT_EQ (unwatched.processor.lastBlockSize, 512);
+
+    unwatched.processor.isWatched = true;
+    play (10);
+    for (std::size_t i = 0; i < 3; ++i)
+        EXPECT_NEAR (readings (unwatched.processor)[i], readings (processor)[i], 0.1) << i;
 }
 
 TEST_F (Block, feedsTheAnalyserWithWhatIsMonitored)

@@ -205,6 +205,7 @@ TEST (Lifecycle, theMessageThreadReadsMetersAndRestoresStatesWhileAudioRuns)
                                      { "LimitLow", 1 } })
         host.set (id, float (value));
     processor.getStateInformation (states[1]);
+    processor.isWatched = true;
     host.prepare ({ .blockSize = 32 });
 
     std::atomic<bool> playing { true };

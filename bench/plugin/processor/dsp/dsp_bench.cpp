@@ -79,12 +79,11 @@ void splitBandsAndMeters (benchmark::State& state, int bandCount, BandSettings s
     const auto blockSize = int (state.range (0));
     BandSplitter splitter;
     std::vector<BandProcessor> bands { std::size_t (bandCount) };
-    LevelMeter splitMeter, outputMeter;
-    std::atomic<float> levelDb;
+    LevelMeters meters;
+    std::atomic<float> splitDb, outputDb;
 
     splitter.prepare (sampleRate, blockSize);
-    splitMeter.prepare (sampleRate);
-    outputMeter.prepare (sampleRate);
+    meters.prepare (sampleRate);
     for (auto& band : bands)
         band.prepare (sampleRate, blockSize);
 
@@ -95,10 +94,9 @@ void splitBandsAndMeters (benchmark::State& state, int bandCount, BandSettings s
                         for (std::size_t i = 0; i < bands.size(); ++i)
                         {
                             bands[i].updateParameters (settings);
-                            bands[i].process (split.bands[i]);
+                            bands[i].process (split[i]);
                         }
-                        splitMeter.measure (split.sum, levelDb);
-                        outputMeter.measure (block, levelDb);
+                        meters.measure (split[0], splitDb, block, outputDb);
                         benchmark::DoNotOptimize (computeCorrelation (block, 2));
                     });
 }

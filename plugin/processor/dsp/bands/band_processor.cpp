@@ -153,10 +153,16 @@ std::array<std::span<Sample>, 4> BandProcessor::scratchFor (StereoBlock<Sample> 
 template <typename Sample>
 void BandProcessor::applyDryDelays (StereoBlock<Sample> band)
 {
-    const auto scratch = scratchFor (band);
-    const bool heard = settings.powerOn ? settings.bypass : ! settings.truePhase;
-    dryDelayL.process (band.left, heard ? band.left : scratch[0], bandLatency (sampleRate));
-    dryDelayR.process (band.right, heard ? band.right : scratch[1], bandLatency (sampleRate));
+    if (settings.powerOn ? settings.bypass : ! settings.truePhase)
+    {
+        dryDelayL.process (band.left, bandLatency (sampleRate));
+        dryDelayR.process (band.right, bandLatency (sampleRate));
+    }
+    else
+    {
+        dryDelayL.feed (band.left);
+        dryDelayR.feed (band.right);
+    }
 }
 
 // The modes run in the order 1, 3, 2 and share lines A and B: when several are on, their blocks follow
@@ -172,11 +178,11 @@ void BandProcessor::applySpread (StereoBlock<Sample> band)
     if (! settings.mode3)
     {
         if (! settings.mode2)
-            spreadDelayA.process (band.left, a, delays.full);
+            spreadDelayA.feed (band.left);
         if (! settings.mode2 && ! settings.mode1)
-            spreadDelayB.process (band.right, b, delays.full);
-        spreadDelayC.process (band.right, c, delays.longer);
-        spreadDelayD.process (band.left, d, delays.shorter);
+            spreadDelayB.feed (band.right);
+        spreadDelayC.feed (band.right);
+        spreadDelayD.feed (band.left);
     }
 
     if (settings.mode1)
@@ -209,6 +215,13 @@ void BandProcessor::applySpread (StereoBlock<Sample> band)
 template <typename Sample>
 void BandProcessor::applyDepth (StereoBlock<Sample> band)
 {
+    if (settings.depthPercent == 0)
+    {
+        depthDelayL.feed (band.left);
+        depthDelayR.feed (band.right);
+        return;
+    }
+
     const auto scratch = scratchFor (band);
     const auto lateLeft = scratch[0], lateRight = scratch[1];
 
@@ -227,24 +240,29 @@ template <typename Sample>
 void BandProcessor::applyLimiterStage (StereoBlock<Sample> band)
 {
     const auto scratch = scratchFor (band);
-    const auto mid = scratch[0], side = scratch[1], unheard = scratch[2];
+    const auto mid = scratch[0], side = scratch[1];
 
     splitIntoMidAndSide (band, mid, side);
-    const auto levelInDb = sideLevelDb (side);
+    const bool metered = settings.metered && ! isDry();
+    const auto levelInDb = metered ? sideLevelDb (side) : 0;
 
     if (settings.limit)
     {
-        sideDelay.process (side, unheard, bandLatency (sampleRate));
+        sideDelay.feed (side);
         limiter.process (band, side);
     }
     else
     {
-        limiter.rest (side, unheard);
+        limiter.rest (side);
         sideDelay.process (side, bandLatency (sampleRate));
     }
-    midDelay.process (mid, settings.truePhase ? unheard : mid, bandLatency (sampleRate));
 
-    if (settings.metered && ! isDry())
+    if (settings.truePhase)
+        midDelay.feed (mid);
+    else
+        midDelay.process (mid, bandLatency (sampleRate));
+
+    if (metered)
     {
         sideLevelInDb = levelInDb;
         sideLevelOutDb = settings.limit && settings.correlationTarget > 0 ? sideLevelDb (side) : levelInDb;

@@ -64,7 +64,7 @@ private:
     template <typename Sample>
     struct Path
     {
-        SmoothedGain<Sample> gain { 1 }; // from the level that the band has until the gain is switched on
+        SmoothedGain<Sample> gain;
         std::array<std::vector<Sample>, 4> scratch;
         StereoBuffer<Sample> unheard;
     };

@@ -1,8 +1,8 @@
 // Leads into every gain reduction with a straight line, at the price of delaying the gains.
 #pragma once
 
-#include <cstddef>
-#include <span>
+#include "bridges/sliding_buffer.h"
+
 #include <vector>
 
 namespace orvanthelium
@@ -17,12 +17,10 @@ public:
     void process (std::span<float> gainsDb);
 
 private:
-    void drawRamps (std::size_t newCount);
+    void drawRamps (std::span<float> pastAndNew);
 
-    // Positions count on for ever and wrap here: the ring's size is a power of two.
-    float& at (std::size_t position) { return ring[position & (ring.size() - 1)]; }
-
-    std::vector<float> ring;
-    std::size_t length = 0, writePosition = 0;
+    std::size_t length = 0;
+    std::vector<float> memory;
+    bridges::SlidingBuffer<float> gains;
 };
 } // namespace orvanthelium

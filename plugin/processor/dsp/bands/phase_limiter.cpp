@@ -1,6 +1,7 @@
 // Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
 #include "plugin/processor/dsp/bands/phase_limiter.h"
 
+#include "bridges/vector_dispatch.h"
 #include "plugin/processor/dsp/bands/fast_decibels.h"
 
 #include <cmath>
@@ -34,6 +35,13 @@ void findReductions (StereoBlock<Sample> band, LimiterStrength strength, std::sp
         const auto sideOverMid = levelOf (sideOf (left, right)) / levelOf (midOf (left, right));
         reductionsDb[i] = reductionFor (fastDecibels::fromGain (sideOverMid), strength);
     }
+}
+
+template <typename Sample>
+void applyGains (std::span<const float> gainsDb, std::span<Sample> side)
+{
+    for (std::size_t i = 0; i < side.size(); ++i)
+        side[i] = float (side[i]) * (gainsDb[i] > silenceDb ? fastDecibels::toGain (gainsDb[i]) : 0.0f);
 }
 } // namespace
 
@@ -100,35 +108,52 @@ void PhaseLimiter::process (StereoBlock<Sample> band, std::span<Sample> side)
 {
     const auto gainsDb = std::span (gains).first (band.size());
 
-    findReductions (band, strength, gainsDb);
-    applyBallistics (gainsDb);
+    bridges::runOn (instructions,
+                    [=, this]<int>
+                    {
+                        findReductions (band, strength, gainsDb);
+                        applyBallistics (gainsDb);
+                    });
     gainRamp.process (gainsDb);
     lookaheadDelay.process (side, lookaheadSamples);
-
-    for (std::size_t i = 0; i < side.size(); ++i)
-        side[i] = float (side[i]) * (gainsDb[i] > silenceDb ? fastDecibels::toGain (gainsDb[i]) : 0.0f);
+    bridges::runOn (instructions, [=]<int> { applyGains (gainsDb, side); });
 }
 
 template <typename Sample>
-void PhaseLimiter::rest (std::span<Sample> side, std::span<Sample> unheard)
+void PhaseLimiter::rest (std::span<Sample> side)
 {
-    lookaheadDelay.process (side, unheard, lookaheadSamples);
+    lookaheadDelay.feed (side);
     if (std::exchange (smoothedDb, 0) != 0)
         gainRamp.clear();
 }
 
+// The level follows a lower reading with the attack and a higher one with the release. Both are computed, so
+// that there is no branch: when the attack is the faster one, the lower result is the right one either way,
+// else the higher.
 void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
 {
-    for (auto& reduction : reductionsDb)
+    const auto follow = [&] (auto choose)
     {
-        const auto coefficient = smoothedDb > reduction ? attackCoefficient : releaseCoefficient;
-        smoothedDb = (1 - coefficient) * reduction + coefficient * smoothedDb;
-        reduction = float (smoothedDb);
-    }
+        auto smoothed = smoothedDb;
+        for (auto& reduction : reductionsDb)
+        {
+            // The feedback's product comes first, and so is the one that a fused operation adds to.
+            const auto fall = attackCoefficient * smoothed + (1 - attackCoefficient) * reduction;
+            const auto rise = releaseCoefficient * smoothed + (1 - releaseCoefficient) * reduction;
+            smoothed = choose (fall, rise);
+            reduction = float (smoothed);
+        }
+        smoothedDb = smoothed;
+    };
+
+    if (attackCoefficient <= releaseCoefficient)
+        follow ([] (double fall, double rise) { return fall < rise ? fall : rise; });
+    else
+        follow ([] (double fall, double rise) { return fall > rise ? fall : rise; });
 }
 
 template void PhaseLimiter::process (StereoBlock<float>, std::span<float>);
 template void PhaseLimiter::process (StereoBlock<double>, std::span<double>);
-template void PhaseLimiter::rest (std::span<float>, std::span<float>);
-template void PhaseLimiter::rest (std::span<double>, std::span<double>);
+template void PhaseLimiter::rest (std::span<float>);
+template void PhaseLimiter::rest (std::span<double>);
 } // namespace orvanthelium

@@ -1,6 +1,7 @@
 // Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
 #pragma once
 
+#include "bridges/instruction_set.h"
 #include "plugin/processor/dsp/bands/gain_ramp.h"
 #include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/dsp/stereo_block.h"
@@ -34,15 +35,15 @@ public:
     template <typename Sample>
     void process (StereoBlock<Sample> band, std::span<Sample> side);
 
-    // In place of `process` while the limiter is off: feeds the look-ahead, whose output goes to `unheard`,
-    // and forgets all reductions.
+    // In place of `process` while the limiter is off: feeds the look-ahead, and forgets all reductions.
     template <typename Sample>
-    void rest (std::span<Sample> side, std::span<Sample> unheard);
+    void rest (std::span<Sample> side);
 
 private:
     void updateCoefficients();
     void applyBallistics (std::span<float> reductionsDb);
 
+    const bridges::InstructionSet instructions = bridges::bestInstructionSet();
     double sampleRate = 0;
     LimiterStrength strength;
     double attackCoefficient = 0, releaseCoefficient = 0, smoothedDb = 0;

@@ -1,9 +1,12 @@
 // The crossovers: they split a stereo block into one to four frequency bands.
 #include "plugin/processor/dsp/crossovers/band_splitter.h"
 
+#include "bridges/vector_dispatch.h"
+
 #include <algorithm>
 #include <functional>
 #include <numeric>
+#include <utility>
 
 namespace orvanthelium
 {
@@ -31,14 +34,6 @@ void store (Frame frame, StereoBlock<Sample> block, std::size_t index)
     block.right[index] = frame[1];
 }
 
-template <typename Sample>
-void addUp (std::span<const StereoBlock<Sample>> bands, StereoBlock<Sample> sum)
-{
-    std::ranges::copy (bands.front().left, sum.left.begin());
-    std::ranges::copy (bands.front().right, sum.right.begin());
-    for (const auto& band : bands.subspan (1))
-        combine (sum, band, std::plus());
-}
 } // namespace
 
 int splitLatency (int bandCount, bool linearPhase)
@@ -46,10 +41,13 @@ int splitLatency (int bandCount, bool linearPhase)
     return linearPhase ? latencyOfStages (0, std::size_t (bandCount - 1)) : 0;
 }
 
-void BandSplitter::prepare (double newSampleRate, int maximumBlockSize, bridges::InstructionSet instructions)
+void BandSplitter::prepare (double newSampleRate, int maximumBlockSize,
+                            bridges::InstructionSet newInstructions)
 {
     sampleRate = newSampleRate;
+    instructions = newInstructions;
     tree = {};
+    tunedTo = {};
 
     for (std::size_t stage = 0; stage < crossoverCount; ++stage)
         complementDelays[stage].prepare (stageLatencies[stage]);
@@ -61,7 +59,6 @@ void BandSplitter::prepare (double newSampleRate, int maximumBlockSize, bridges:
              {
                  for (auto& band : path.bands)
                      band.prepare (maximumBlockSize);
-                 path.sum.prepare (maximumBlockSize);
                  for (std::size_t stage = 0; stage < crossoverCount; ++stage)
                      path.lowpasses[stage].prepare (sampleRate, 2 * stageLatencies[stage], instructions);
              });
@@ -70,6 +67,7 @@ void BandSplitter::prepare (double newSampleRate, int maximumBlockSize, bridges:
 void BandSplitter::clear()
 {
     tree = {};
+    tunedTo = {};
     for (auto& delay : complementDelays)
         delay.clear();
     for (auto& delay : alignmentDelays)
@@ -86,9 +84,9 @@ template <typename Sample>
 SplitBands<Sample> BandSplitter::splitIntoBands (StereoBlock<Sample> input, const SplitSettings& settings)
 {
     auto& path = std::get<Path<Sample>> (paths);
-    SplitBands<Sample> split { .bands = {}, .sum = path.sum.first (input.size()) };
+    SplitBands<Sample> split;
 
-    const auto bands = std::span (split.bands).first (std::size_t (settings.bandCount));
+    const auto bands = std::span (split).first (std::size_t (settings.bandCount));
     for (std::size_t band = 0; band < bands.size(); ++band)
         bands[band] = path.bands[band].first (input.size());
 
@@ -107,7 +105,6 @@ SplitBands<Sample> BandSplitter::splitIntoBands (StereoBlock<Sample> input, cons
     else
         splitLinkwitzRiley<4, Sample> (input, bands, cutoffs);
 
-    addUp<Sample> (bands, split.sum);
     return split;
 }
 
@@ -115,50 +112,97 @@ SplitBands<Sample> BandSplitter::splitIntoBands (StereoBlock<Sample> input, cons
 template <std::size_t bandCount>
 std::array<Frame, bandCount> BandSplitter::LinkwitzRileyTree::process (Frame input)
 {
+    const auto lower = crossovers[0].process (input);
     if constexpr (bandCount == 2)
-    {
-        const auto [low, high] = crossovers[0].process (input);
-        return { low, high };
-    }
-    else if constexpr (bandCount == 3)
-    {
-        const auto [low, rest] = crossovers[0].process (input);
-        const auto [middle, high] = crossovers[1].process (rest);
-        return { allpassLower.process (low).all, middle, high };
-    }
-    else
-    {
-        const auto [lowerHalf, upperHalf] = crossovers[1].process (input);
-        const auto [low, middle] = crossovers[0].process (allpassLower.process (lowerHalf).all);
-        const auto [middleHigh, high] = crossovers[2].process (allpassUpper.process (upperHalf).all);
-        return { low, middle, middleHigh, high };
-    }
+        return { lower, highOf (lower) };
+
+    const auto upper = crossovers[1].process (highOf (lower));
+    if constexpr (bandCount == 3)
+        return { allpassLower.process (lowOf (lower)).all, upper, highOf (upper) };
 }
+
+// Four bands from the same filters. Where two of them work at the same time, they share a register: its first
+// half belongs to the lower one.
+class BandSplitter::FourBandTree
+{
+public:
+    explicit FourBandTree (const LinkwitzRileyTree& tree)
+        : middle (tree.crossovers[1]), allpasses (share (tree.allpassLower, tree.allpassUpper)),
+          outer (share (tree.crossovers[0].first, tree.crossovers[2].first)),
+          lower (tree.crossovers[0].second), upper (tree.crossovers[2].second)
+    {
+    }
+
+    void returnTo (LinkwitzRileyTree& tree) const
+    {
+        tree.crossovers = { { { firstHalfOf (outer), lower }, middle, { { secondHalfOf (outer), upper } } } };
+        tree.allpassLower = firstHalfOf (allpasses);
+        tree.allpassUpper = secondHalfOf (allpasses);
+    }
+
+    template <std::size_t>
+    std::array<Frame, 4> process (Frame input)
+    {
+        const auto once = outer.process (allpasses.process (middle.process (input)).all);
+        const auto low = lower.process (__builtin_shufflevector (once.low, once.high, 0, 1, 4, 5));
+        const auto high = upper.process (__builtin_shufflevector (once.low, once.high, 2, 3, 6, 7));
+        return { low.low, highOf (low.high), high.low, highOf (high.high) };
+    }
+
+private:
+    using Section = ButterworthSection;
+
+    static Section share (const Section& first, const Section& second)
+    {
+        return Section::fromLanes<0, 1, 4, 5> (first, second);
+    }
+    static Section firstHalfOf (const Section& shared)
+    {
+        return Section::fromLanes<0, 1, 0, 1> (shared, shared);
+    }
+    static Section secondHalfOf (const Section& shared)
+    {
+        return Section::fromLanes<2, 3, 2, 3> (shared, shared);
+    }
+
+    LinkwitzRileyCrossover middle;
+    Section allpasses, outer, lower, upper;
+};
 
 // Each filter waits for its own previous sample: with all of them in one loop those waits overlap.
 template <std::size_t bandCount, typename Sample>
 void BandSplitter::splitLinkwitzRiley (StereoBlock<Sample> input, Bands<Sample> bands,
                                        const CrossoverFrequencies& cutoffs)
 {
-    auto filters = tree; // a local copy can stay in registers
+    using Filters = std::conditional_t<bandCount == 4, FourBandTree, LinkwitzRileyTree>;
 
-    for (std::size_t i = 0; i + 1 < bandCount; ++i)
-        filters.crossovers[i].setCutoff (cutoffs[i], sampleRate);
-    filters.allpassLower.setCutoff (cutoffs[bandCount - 2], sampleRate);
-    filters.allpassUpper.setCutoff (cutoffs[0], sampleRate);
-
-    for (std::size_t i = 0; i < input.size(); ++i)
+    const Tuning tuning { bandCount, cutoffs };
+    if (std::exchange (tunedTo, tuning) != tuning)
     {
-        const auto frames = filters.process<bandCount> (frameOf (input.left[i], input.right[i]));
-        for (std::size_t band = 0; band < bandCount; ++band)
-            store (frames[band], bands[band], i);
+        for (std::size_t i = 0; i + 1 < bandCount; ++i)
+            tree.crossovers[i].setCutoff (cutoffs[i], sampleRate);
+        tree.allpassLower.setCutoff (cutoffs[bandCount - 2], sampleRate);
+        tree.allpassUpper.setCutoff (cutoffs[0], sampleRate);
     }
 
-    for (auto& crossover : filters.crossovers)
+    bridges::runOn (instructions,
+                    [=, this]<int>
+                    {
+                        Filters filters (tree); // a local copy can stay in registers
+                        for (std::size_t i = 0; i < input.size(); ++i)
+                        {
+                            const auto frame = frameOf (input.left[i], input.right[i]);
+                            const auto frames = filters.template process<bandCount> (frame);
+                            for (std::size_t band = 0; band < bandCount; ++band)
+                                store (frames[band], bands[band], i);
+                        }
+                        filters.returnTo (tree);
+                    });
+
+    for (auto& crossover : tree.crossovers)
         crossover.snapToZero();
-    filters.allpassLower.snapToZero();
-    filters.allpassUpper.snapToZero();
-    tree = filters;
+    tree.allpassLower.snapToZero();
+    tree.allpassUpper.snapToZero();
 }
 
 // Each stage takes the low band off what the stage before it left over.

@@ -17,16 +17,10 @@ struct SplitSettings
     bool linearPhase = false;
 };
 
-// Views of the splitter's own buffers, good until it splits again.
+// Views of the splitter's own buffers, good until it splits again, from the lowest band up. Those beyond the
+// band count are empty. A single band is the input block itself.
 template <typename Sample>
-struct SplitBands
-{
-    // From the lowest up; those beyond the band count are empty. A single band is the input block itself.
-    std::array<StereoBlock<Sample>, kMaximumBands> bands;
-
-    // The bands added up as they were split, for the level meter. Work on the bands leaves it alone.
-    StereoBlock<Sample> sum;
-};
+using SplitBands = std::array<StereoBlock<Sample>, kMaximumBands>;
 
 // In samples: 720, 848 or 912 for two, three or four linear-phase bands, else 0.
 int splitLatency (int bandCount, bool linearPhase);
@@ -51,11 +45,24 @@ private:
 
     struct LinkwitzRileyTree
     {
+        // Two or three bands.
         template <std::size_t bandCount>
         std::array<Frame, bandCount> process (Frame input);
+        void returnTo (LinkwitzRileyTree& owner) const { owner = *this; }
 
         std::array<LinkwitzRileyCrossover, crossoverCount> crossovers;
         ButterworthSection allpassLower, allpassUpper;
+    };
+
+    class FourBandTree;
+
+    // What the tree's filters are set to. Each takes a tangent, which counts in short blocks.
+    struct Tuning
+    {
+        bool operator== (const Tuning&) const = default;
+
+        std::size_t bandCount = 0;
+        CrossoverFrequencies cutoffs {};
     };
 
     struct StereoDelay
@@ -86,7 +93,6 @@ private:
     struct Path
     {
         std::array<StereoBuffer<Sample>, kMaximumBands> bands;
-        StereoBuffer<Sample> sum;
         std::array<FirLowpass<Sample>, crossoverCount> lowpasses;
     };
 
@@ -99,7 +105,9 @@ private:
                            const CrossoverFrequencies& cutoffs);
 
     double sampleRate = 0;
+    bridges::InstructionSet instructions {};
     LinkwitzRileyTree tree;
+    Tuning tunedTo;
     std::array<StereoDelay, crossoverCount> complementDelays;
     std::array<StereoDelay, crossoverCount - 1> alignmentDelays;
     PerPrecision<Path> paths;

@@ -14,9 +14,10 @@ float usableCutoff (float cutoffHz, double sampleRate)
 
 void ButterworthSection::setCutoff (float cutoffHz, double sampleRate)
 {
-    gain = float (std::tan (std::numbers::pi * cutoffHz / sampleRate));
-    feedback = damping + gain;
-    normaliser = float (1.0 / (1.0 + damping * gain + gain * gain));
+    const auto g = float (std::tan (std::numbers::pi * cutoffHz / sampleRate));
+    gain = Frame {} + g;
+    feedback = Frame {} + (damping + g);
+    normaliser = Frame {} + float (1.0 / (1.0 + damping * g + g * g));
 }
 
 void ButterworthSection::snapToZero()
@@ -26,13 +27,19 @@ void ButterworthSection::snapToZero()
         *state = *state < -1.0e-8f || *state > 1.0e-8f ? *state : Frame {};
 }
 
-void LinkwitzRileyCrossover::setCutoff (float cutoffHz, double sampleRate)
+void SectionPair::setCutoff (float cutoffHz, double sampleRate)
 {
     first.setCutoff (cutoffHz, sampleRate);
     second.setCutoff (cutoffHz, sampleRate);
 }
 
-void LinkwitzRileyCrossover::snapToZero()
+void SectionPair::clear()
+{
+    first.clear();
+    second.clear();
+}
+
+void SectionPair::snapToZero()
 {
     first.snapToZero();
     second.snapToZero();

@@ -38,38 +38,66 @@ public:
         return { low, high, low - damping * band + high };
     }
 
+    void clear() { bandState = lowState = Frame {}; }
+
     // After each block: a state that has died away becomes exactly zero.
     void snapToZero();
+
+    // Takes the register's lanes from two sections: 0 to 3 are the first one's, 4 to 7 the second's.
+    template <int... lanes>
+    static ButterworthSection fromLanes (const ButterworthSection& first, const ButterworthSection& second)
+    {
+        ButterworthSection result;
+        for (auto value :
+             { &ButterworthSection::gain, &ButterworthSection::feedback, &ButterworthSection::normaliser,
+               &ButterworthSection::bandState, &ButterworthSection::lowState })
+            result.*value = __builtin_shufflevector (first.*value, second.*value, lanes...);
+        return result;
+    }
 
 private:
     static constexpr float damping = 1.41421356f;
 
-    float gain = 0, feedback = 0, normaliser = 0;
+    Frame gain {}, feedback {}, normaliser {};
     Frame bandState {}, lowState {};
 };
 
-// A low-pass and a high-pass at one cutoff. Their sum is a section's all-pass output at that cutoff.
-class LinkwitzRileyCrossover
+// Two equal sections in a row make a fourth-order filter.
+struct SectionPair
 {
-public:
-    struct Halves
-    {
-        Frame low, high;
-    };
-
     void setCutoff (float cutoffHz, double sampleRate);
+    void clear();
+    void snapToZero();
 
-    Halves process (Frame input)
+    ButterworthSection first, second;
+};
+
+// A low-pass and a high-pass at one cutoff. Their sum is a section's all-pass output at that cutoff.
+struct LinkwitzRileyCrossover : SectionPair
+{
+    // The low band is in the first half of the frame, the high band in the second.
+    Frame process (Frame input)
     {
         const auto once = first.process (input);
         const auto twice = second.process (__builtin_shufflevector (once.low, once.high, 0, 1, 6, 7));
-        return { __builtin_shufflevector (twice.low, twice.low, 0, 1, 0, 1),
-                 __builtin_shufflevector (twice.high, twice.high, 2, 3, 2, 3) };
+        return __builtin_shufflevector (twice.low, twice.high, 0, 1, 6, 7);
     }
+};
 
-    void snapToZero();
+// Both halves of a frame become its first or its second one.
+inline Frame lowOf (Frame bands)
+{
+    return __builtin_shufflevector (bands, bands, 0, 1, 0, 1);
+}
 
-private:
-    ButterworthSection first, second;
+inline Frame highOf (Frame bands)
+{
+    return __builtin_shufflevector (bands, bands, 2, 3, 2, 3);
+}
+
+// The high-pass alone, for a frame of four different channels.
+struct LinkwitzRileyHighpass : SectionPair
+{
+    Frame process (Frame input) { return second.process (first.process (input).high).high; }
 };
 } // namespace orvanthelium

@@ -36,15 +36,15 @@ TEST (Correlation, hasSixDecimals)
     EXPECT_EQ (measureCorrelation (signal.block()), 0.123457f);
 }
 
-TEST (LevelMeter, movesHalfwayToTheLevelAboveTwoHundredHertz)
+TEST (LevelMeters, moveHalfwayToTheLevelsAboveTwoHundredHertz)
 {
     std::mt19937 random;
-    LevelMeter meter;
+    LevelMeters meters;
     PlainLinkwitzRiley highpass (PlainLinkwitzRiley::Type::highpass, 44100);
-    std::atomic<float> levelDb = 0;
-    meter.prepare (44100);
+    std::atomic<float> levelDb = 0, silenceDb = 0;
+    meters.prepare (44100);
 
-    meter.measure (Signal<float> (64).block(), levelDb);
+    meters.measure (Signal<float> (64).block(), levelDb, Signal<float> (64).block(), silenceDb);
     EXPECT_EQ (levelDb, -50);
 
     for (int block = 0; block < 4; ++block)
@@ -52,7 +52,7 @@ TEST (LevelMeter, movesHalfwayToTheLevelAboveTwoHundredHertz)
         const auto previousDb = levelDb.load();
         auto signal = Signal<double>::noise (300, random);
         std::ranges::fill (signal.right, 0.5);
-        meter.measure (signal.block(), levelDb);
+        meters.measure (signal.block(), levelDb, Signal<double> (300).block(), silenceDb);
 
         highpass.process (signal, 200);
         double* channels[] { signal.left.data(), signal.right.data() };
@@ -60,5 +60,10 @@ TEST (LevelMeter, movesHalfwayToTheLevelAboveTwoHundredHertz)
         const auto level = (filtered.getRMSLevel (0, 0, 300) + filtered.getRMSLevel (1, 0, 300)) / 2;
         EXPECT_NEAR (levelDb, (previousDb + 20 * std::log10 (level)) / 2, 1e-4);
     }
+    EXPECT_EQ (silenceDb, -96.875f);
+
+    meters.restart();
+    meters.measure (Signal<float> (64).block(), levelDb, Signal<float> (64).block(), silenceDb);
+    EXPECT_EQ (levelDb, -100);
 }
 } // namespace orvanthelium

@@ -25,9 +25,12 @@ struct Crossovers : testing::Test
         signal.inBlocksOf (512,
                            [&] (auto block)
                            {
-                               const auto sum = splitter.splitIntoBands (block, settings).sum;
-                               std::ranges::copy (sum.left, block.left.begin());
-                               std::ranges::copy (sum.right, block.right.begin());
+                               const auto bands = splitter.splitIntoBands (block, settings);
+                               if (settings.bandCount == 1)
+                                   return;
+                               clear (block);
+                               for (int band = 0; band < settings.bandCount; ++band)
+                                   combine (block, bands[std::size_t (band)], std::plus());
                            });
     }
 
@@ -96,7 +99,7 @@ TYPED_TEST (Crossovers, equalTheFrameworksFiltersThroughEveryChangeWithoutAlloca
                        0);
 
             for (std::size_t band = 0; band < expected.size(); ++band)
-                ASSERT_LE (largestDifference (Signal (split.bands[band]), expected[band]), tolerance)
+                ASSERT_LE (largestDifference (Signal (split[band]), expected[band]), tolerance)
                     << "block " << block << ", band " << band << " of " << settings.bandCount;
         }
     }
@@ -143,19 +146,18 @@ TYPED_TEST (Crossovers, keepCutoffsBelowHalfTheSampleRate)
             this->splitter.splitIntoBands (input.block(), { 4, { 200, 16000, 20000 }, linearPhase });
 
         for (std::size_t band = 0; band < expected.size(); ++band)
-            EXPECT_LT (largestDifference (Signal (split.bands[band]), expected[band]), 1e-4) << band;
+            EXPECT_LT (largestDifference (Signal (split[band]), expected[band]), 1e-4) << band;
     }
 }
 
-TYPED_TEST (Crossovers, handOutASingleBandInPlaceAndKeepItsSumApart)
+TYPED_TEST (Crossovers, handOutASingleBandInPlace)
 {
     Signal<TypeParam> input (4, 1, 2);
     this->splitter.prepare (48000, 4);
     const auto split = this->splitter.splitIntoBands (input.block(), { .bandCount = 1 });
 
-    split.bands[0].left[0] = 5;
+    split[0].left[0] = 5;
     EXPECT_EQ (input.left[0], 5);
-    EXPECT_EQ (split.sum.left[0], 1);
 }
 
 TYPED_TEST (Crossovers, recoverFromASampleThatIsNotANumber)
