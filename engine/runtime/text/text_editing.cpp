@@ -149,6 +149,11 @@ int indexInList (std::string_view value, std::span<const CoreString> table, bool
     return int (found - table.begin());
 }
 
+CoreString stringFromFixedField (std::string_view field)
+{
+    return field.empty() || field.back() == '\0' ? CoreString (field) : CoreString::constructCounted (field);
+}
+
 CoreString intToText (std::int32_t value)
 {
     return CoreString::constructFromInt (value);

@@ -49,6 +49,10 @@ int indexInList (std::string_view value, std::span<const CoreString> table, bool
 
 CoreString intToText (std::int32_t value);
 
+// A byte field as text up to its first zero when it ends in one, else exactly its bytes. One of the engine's
+// services for others.
+CoreString stringFromFixedField (std::string_view field);
+
 // "1.5 kB", in powers of 1024.
 CoreString formatByteSize (double bytes);
 

@@ -66,6 +66,14 @@ TEST (TextEditing, fitsLabelsToThePanel)
                  { abbreviateLabel ("frequency"), "frequ" } });
 }
 
+TEST (TextEditing, takesAFixedFieldForTextOnlyWhenItEndsInZero)
+{
+    using namespace std::string_literals;
+    for (const auto& [field, expected] :
+         { std::pair { "ab\0cd\0"s, "ab"s }, { "ab\0cd"s, "ab\0cd"s }, { ""s, ""s } })
+        EXPECT_EQ (stringFromFixedField (field).view(), expected);
+}
+
 TEST (TextEditing, takesOnlyTheBareZeroForNone)
 {
     expectAll ({ { orNullKeyword ("0"), "NULL" },
