@@ -7,12 +7,12 @@ namespace bridges
 {
 constexpr std::align_val_t cacheLine { 64 };
 
-void* aml8u (std::uint32_t bytes)
+void* allocateAligned (std::uint32_t bytes)
 {
     return operator new (bytes, cacheLine, std::nothrow);
 }
 
-void afr8u (void* block)
+void freeAligned (void* block)
 {
     operator delete (block, cacheLine);
 }

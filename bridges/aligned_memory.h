@@ -6,8 +6,8 @@
 namespace bridges
 {
 // An uninitialised block that starts on a cache line, or null when there is no room.
-void* aml8u (std::uint32_t bytes);
+void* allocateAligned (std::uint32_t bytes);
 
-// Frees a block of aml8u; null is fine.
-void afr8u (void* block);
+// Frees a block of allocateAligned; null is fine.
+void freeAligned (void* block);
 } // namespace bridges

@@ -1,5 +1,5 @@
-// Mixing, fading and flushing of kernels, and the step of a direct-form FIR filter: plain loops, which the
-// compiler vectorises.
+// Mixing, fading and flushing of kernels, and one step of an FIR filter: plain loops, which the compiler
+// vectorises.
 #include "bridges/kernel_routines.h"
 
 #include "bridges/vector_dispatch.h"
@@ -30,7 +30,7 @@ void addScaled (InstructionSet set, int count, double* sum, const double* sample
 }
 } // namespace
 
-void kllad (int count, double* samples, InstructionSet set)
+void flushSubnormals (int count, double* samples, InstructionSet set)
 {
     constexpr auto smallestNormal = std::numeric_limits<double>::min();
     forEachIndex (set, count,
@@ -38,7 +38,8 @@ void kllad (int count, double* samples, InstructionSet set)
                   { samples[i] = std::isless (std::abs (samples[i]), smallestNormal) ? 0.0 : samples[i]; });
 }
 
-void mkefo (int length, int fadeLength, double* left, double* right, const double* curve, InstructionSet set)
+void fadeOutEnd (int length, int fadeLength, double* left, double* right, const double* curve,
+                 InstructionSet set)
 {
     const auto count = std::min (fadeLength, length);
     if (count <= 0)
@@ -48,20 +49,20 @@ void mkefo (int length, int fadeLength, double* left, double* right, const doubl
         forEachIndex (set, count, [=] (int i) { end[i] *= curve[i]; });
 }
 
-void mixr1 (int count, double* left, double* right, double gain, InstructionSet set)
+void applyGain (int count, double* left, double* right, double gain, InstructionSet set)
 {
     for (auto* side : { left, right })
         forEachIndex (set, count, [=] (int i) { side[i] *= gain; });
 }
 
-void mixr2 (int count, MixOutputs outputs, MixInputs inputs, double weight, InstructionSet set)
+void addWeighted (int count, MixOutputs outputs, MixInputs inputs, double weight, InstructionSet set)
 {
     addScaled (set, count, outputs[0], inputs[0], weight);
     addScaled (set, count, outputs[1], inputs[1], weight);
 }
 
-void mixr3 (int count, MixOutputs outputs, MixInputs inputs, double leftToLeft, double leftToRight,
-            double rightToRight, double rightToLeft, InstructionSet set)
+void addPanned (int count, MixOutputs outputs, MixInputs inputs, double leftToLeft, double leftToRight,
+                double rightToRight, double rightToLeft, InstructionSet set)
 {
     forEachIndex (set, count,
                   [=] (int i)
@@ -72,8 +73,8 @@ void mixr3 (int count, MixOutputs outputs, MixInputs inputs, double leftToLeft, 
                   });
 }
 
-void cnvm4 (int length, int position, const double* sample, const double* kernel, double* accumulation,
-            InstructionSet set)
+void stepFir (int length, int position, const double* sample, const double* kernel, double* accumulation,
+              InstructionSet set)
 {
     const auto beforeWrap = 2 * length - position;
     const auto value = *sample;

@@ -16,8 +16,8 @@ namespace
 using Plan = std::unique_ptr<std::remove_pointer_t<fftw_plan>, decltype (&fftw_destroy_plan)>;
 using Array = std::unique_ptr<double, decltype (&fftw_free)>;
 
-// Measuring would stop the first load for a second and gain little. A plan with buffers would take them
-// from the heap at every transform.
+// Measured plans would stall the first load for a second and gain little. A plan with buffers would allocate
+// them at every transform.
 constexpr unsigned kPlannerFlags = FFTW_ESTIMATE | FFTW_NO_BUFFERING;
 
 fftw_complex* asBins (double* spectrum)
@@ -46,7 +46,7 @@ struct RealFft::Plans
 
 const RealFft::Plans& RealFft::plansFor (int size)
 {
-    // It goes when the module is unloaded, and takes the planner's own memory along.
+    // Destroyed when the module is unloaded, together with the memory that FFTW keeps for itself.
     struct Table
     {
         ~Table()

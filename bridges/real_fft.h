@@ -3,8 +3,8 @@
 
 namespace bridges
 {
-// Construction may plan and wait for other threads that do: not for the audio thread. The transforms allocate
-// nothing and may run on any number of threads at once.
+// Construction may plan a transform, or wait for a thread that does, so it is not for the audio thread. The
+// transforms allocate nothing and may run on any number of threads at once.
 //
 // A spectrum is size / 2 + 1 pairs of real and imaginary part: size + 2 doubles. Both arrays start on a
 // multiple of 16 bytes and do not overlap. Neither direction scales, so a round trip multiplies by size.
@@ -18,7 +18,7 @@ public:
 
     void forward (const double* samples, double* spectrum) const;
 
-    // Uses the spectrum up.
+    // Destroys the spectrum.
     void inverse (double* spectrum, double* samples) const;
 
 private:

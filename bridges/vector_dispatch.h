@@ -1,4 +1,4 @@
-// Compiles one piece of work for every instruction set, and runs the form that is asked for.
+// Compiles a loop for every instruction set, and runs the version that is asked for.
 #pragma once
 
 #include "bridges/instruction_set.h"
@@ -7,7 +7,7 @@ namespace bridges
 {
 namespace detail
 {
-// Flattening is what brings the work, and all that it calls, into the wider instruction set.
+// Only what is inlined here is compiled for AVX2, so `flatten` inlines the work and all that it calls.
 template <typename Work>
 [[gnu::target ("avx2,fma"), gnu::flatten]] auto runOnAvx2 (const Work& work)
 {

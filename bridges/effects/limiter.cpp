@@ -46,8 +46,9 @@ double Limiter::delayAndMeasure (Channel& channel, double& sample)
     filter.raise (sample, channel.history, raised.data());
     sample = channel.history[delay];
 
-    // The raised signal is three samples ahead of the audio, so a peak that is held for seven lowers all the
-    // samples that make it. The filter need not pass through the sample itself, which therefore counts too.
+    // The oversampled signal is three samples ahead of the delayed audio. Holding its peaks for seven samples
+    // lowers every sample that a peak is interpolated from. The interpolation may miss the sample itself, so
+    // that counts too.
     std::shift_right (channel.peaks.begin(), channel.peaks.end(), 1);
     channel.peaks.front() = peakOf (raised);
     return std::max (peakOf (channel.peaks), std::abs (sample));

@@ -12,21 +12,22 @@ struct LimiterSettings
     double thresholdDb = 0;
     double link = 1; // 0: each channel follows its own peaks; 1: both follow the higher one
     double inputGainDb = 0;
-    double releaseMilliseconds = 50; // in which the gain makes up all but 1 / e of its way
+    double releaseMilliseconds = 50; // time constant
 };
 
 // Only construction and destruction touch the heap. One thread at a time.
 class Limiter
 {
 public:
-    // With a factor other than 1 it also sees the peaks between samples: that delays the audio, unfiltered.
+    // With an oversampling factor other than 1 the limiter also sees the peaks between samples. The audio
+    // itself is then delayed, but never filtered.
     Limiter (int sampleRate, int factor);
 
     int latency() const { return delay; }
 
     void tune (const LimiterSettings&);
 
-    // Of the channel that is reduced more, without the input gain.
+    // The gain reduction of the channel that is reduced more. The input gain is no part of it.
     double gainDb() const;
 
     // Blocks may have any length.
@@ -36,11 +37,11 @@ private:
     struct Channel
     {
         OversamplingFilter::History history {}; // also the audio's delay line
-        OversamplingFilter::History peaks {};   // of the raised signal, one for each base sample
+        OversamplingFilter::History peaks {};   // of the oversampled signal, one for each base sample
         double gain = 1;
     };
 
-    // Exchanges the sample for the one that is due now, and returns the peak that this one answers for.
+    // Delays the sample, and returns the peak that the gain of the delayed sample has to hold down.
     double delayAndMeasure (Channel&, double& sample);
 
     int sampleRate, delay;

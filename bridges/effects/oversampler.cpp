@@ -9,7 +9,7 @@ namespace bridges
 {
 namespace
 {
-// The length is a program's, and times the factor it must fit an int.
+// Programs choose the block length. Its product with the oversampling factor must fit an int.
 constexpr int kLongestBlock = 1 << 16;
 } // namespace
 

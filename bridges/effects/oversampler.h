@@ -13,7 +13,7 @@ namespace bridges
 class Oversampler
 {
 public:
-    // Works in place on that many raised samples of each channel.
+    // Works in place on `count` oversampled samples of each channel.
     using BlockFunction = std::function<void (StereoChannels, int count)>;
 
     Oversampler (int blockLength, int factor, BlockFunction);
@@ -28,7 +28,7 @@ private:
     struct Channel
     {
         OversamplingFilter::History history {};
-        std::vector<double> raised; // what the filter still needs of the last block, then this block
+        std::vector<double> raised; // the end of the last block, for the filter, then this block
     };
 
     void processBlock (StereoChannels, int count);

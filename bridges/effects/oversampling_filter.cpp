@@ -1,4 +1,4 @@
-// The low-pass that the oversampler and the limiter share, and the step up to the raised rate through it.
+// The low-pass that the oversampler and the limiter share, and the upsampling through it.
 #include "bridges/effects/oversampling_filter.h"
 
 #include "bridges/windowed_sinc.h"
@@ -12,8 +12,8 @@ namespace
 {
 constexpr int kLargestFactor = 256;
 
-// So short a filter falls slowly. With the cut-off at 1.1 times the base Nyquist frequency, two passes at
-// factor 8 stay within 0.35 dB up to 20 kHz at 44.1 kHz. A flatter one would let more images through.
+// So few taps give a gentle slope. With the cut-off at 1.1 times the base Nyquist frequency, two passes at
+// factor 8 stay within 0.35 dB up to 20 kHz at 44.1 kHz. A flatter filter would let more images through.
 constexpr double kCutOff = 1.1, kKaiserBeta = 3;
 } // namespace
 
@@ -35,7 +35,7 @@ void OversamplingFilter::raise (double sample, History& history, double* raised)
     std::shift_right (history.begin(), history.end(), 1);
     history.front() = sample;
 
-    // Of the zero-stuffed signal only every factor-th sample counts.
+    // Polyphase: the zeros between the input samples are left out of the sums.
     const auto past = history;
     for (int phase = 0; phase < raiseFactor; ++phase)
     {

@@ -1,4 +1,4 @@
-// The low-pass that the oversampler and the limiter share, and the step up to the raised rate through it.
+// The low-pass that the oversampler and the limiter share, and the upsampling through it.
 #pragma once
 
 #include <array>
@@ -7,17 +7,17 @@
 
 namespace bridges
 {
-// Linear phase, 6 x factor + 1 taps at the raised rate. Only construction allocates.
+// Linear phase, 6 x factor + 1 taps at the oversampled rate. Only construction allocates.
 class OversamplingFilter
 {
 public:
-    // Of one pass, in samples of the base rate.
+    // The latency of one pass, up or down, in samples of the base rate.
     static constexpr int kDelay = 3;
 
     // The last base samples of one channel, newest first.
     using History = std::array<double, 2 * kDelay + 1>;
 
-    // The factor is a program's, and is brought into 1 to 256. With 1 the filter is a plain delay.
+    // Programs choose the factor, which is clamped to 1 to 256. With 1 the filter is a plain delay.
     explicit OversamplingFilter (int factor);
 
     int factor() const { return raiseFactor; }
@@ -28,7 +28,7 @@ public:
         return std::span (paddedTaps).first (2 * kDelay * raiseFactor + 1);
     }
 
-    // Takes the channel's next sample and writes `factor` samples, at the same level.
+    // Upsamples: takes the channel's next sample and writes `factor` samples, at the same level.
     void raise (double sample, History& history, double* raised) const;
 
 private:
@@ -36,8 +36,8 @@ private:
     std::vector<double> paddedTaps; // `factor` for each sample of a history
 };
 
-// What oversampler and limiter delay by. A stage reports this latency for every factor but 1, so a factor
-// below 1, which raises nothing, must delay too.
+// The latency of oversampler and limiter. A stage reports it for every factor but 1, so a factor below 1,
+// which oversamples nothing, must delay as well.
 constexpr int oversamplingLatency (int factor)
 {
     return factor == 1 ? 0 : 2 * OversamplingFilter::kDelay;

@@ -1,4 +1,4 @@
-// Time stretch by overlap-add: Hann grains of 20 ms at half overlap, each taken where it continues the last.
+// Time stretch by WSOLA (waveform-similarity overlap-add), with Hann grains of 20 ms at half overlap.
 #include "bridges/effects/time_stretch.h"
 
 #include "bridges/convolution_routines.h"
@@ -48,7 +48,8 @@ public:
     }
 
 private:
-    // Within half a hop of the place, which is earlier where the grain would run out of source.
+    // The start of the best matching grain, within half a hop of the place. Near the end of the source it is
+    // earlier, so that the whole grain lies inside.
     int bestStart (StereoChannels written, double place, int length) const
     {
         const auto reach = hop / 2, latest = std::max (sourceFrames - length, 0);
@@ -66,8 +67,8 @@ private:
         return best;
     }
 
-    // The correlation with what is written, which is fading out, over the source's level under the same fade.
-    // Without that division a decaying kernel would always be best at its earliest and loudest.
+    // The cross-correlation of the source with the output's fading end, normalised by the source's level
+    // under the same fade. Otherwise the earliest, loudest part of a decaying kernel would always match best.
     double likeness (StereoChannels written, int start, int overlap) const
     {
         const auto product = [=, this] (const double* weights, const std::vector<double>& values) {

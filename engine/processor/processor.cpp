@@ -65,8 +65,6 @@ CorePrcs::CorePrcs (const ProcessorArguments& arguments)
     program.setMessageLines (messageLines);
     program.setProgramRate (status.sampleRate);
     program.rateConversion = settings.rateConversion;
-    for (int unit = 0; unit <= units.lastUnit(); ++unit)
-        program.setElementAlgorithm (unit, &units[unit].player->table);
 }
 
 CorePrcs::~CorePrcs()

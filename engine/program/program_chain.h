@@ -49,12 +49,6 @@ public:
     void setFileSystem (CoreRef<CoreFsys> fileSystem) { files = std::move (fileSystem); }
     void setMessageLines (CoreRef<MessageLines> lines) { messageLines = std::move (lines); }
 
-    // The table of the player that plays the element. It must outlive the nodes, so the program.
-    void setElementAlgorithm (int index, const AlgorithmTable* table)
-    {
-        elements.setAlgorithm (index, table);
-    }
-
     // In Hz. A rate that is not positive is ignored.
     void setProgramRate (int rate);
     int programRate() const { return sampleRate; }

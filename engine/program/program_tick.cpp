@@ -1,7 +1,7 @@
 // What a program does on the audio thread: the tick, and the feeding of its followers.
 #include "engine/program/all_stages.h"
 #include "engine/program/program_chain.h"
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -1,8 +1,8 @@
 // Times, which are microseconds in a document and samples in the engine.
 #include "engine/program/times.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/text/engine_string.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

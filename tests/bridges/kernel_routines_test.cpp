@@ -25,7 +25,7 @@ TEST (KernelRoutines, flushOnlyZerosAndSubnormals)
             samples.insert (samples.end(), { -0.0, value, Limits::denorm_min(), -Limits::min() / 2, value });
             expected.insert (expected.end(), { 0.0, value, 0.0, 0.0, value });
         }
-        kllad (int (samples.size()), samples.data(), set);
+        flushSubnormals (int (samples.size()), samples.data(), set);
         EXPECT_EQ (std::memcmp (samples.data(), expected.data(), samples.size() * sizeof (double)), 0);
     }
 }
@@ -44,7 +44,7 @@ TEST (KernelRoutines, fadeOutTheEndAndNeverReachBeforeTheStart)
              { Case { 0, { 1, 1, 1, 1, 1, 1 } }, { 2, { 1, 1, 1, 7, 6, 1 } }, { 7, { 7, 6, 5, 4, 3, 1 } } })
         {
             Samples left (6, 1.0), right = left;
-            mkefo (5, c.fadeLength, left.data(), right.data(), curve.data(), set);
+            fadeOutEnd (5, c.fadeLength, left.data(), right.data(), curve.data(), set);
             EXPECT_EQ (left, c.expected);
             EXPECT_EQ (right, c.expected);
         }
@@ -59,9 +59,10 @@ TEST (KernelRoutines, scaleAddAndPan)
     for (const auto set : instructionSets())
     {
         auto left = oldLeft, right = oldRight;
-        mixr1 (count, left.data(), right.data(), 0.5, set);
-        mixr2 (count, { left.data(), right.data() }, { inLeft.data(), inRight.data() }, 3, set);
-        mixr3 (count, { left.data(), right.data() }, { inLeft.data(), inRight.data() }, 10, 20, 40, 30, set);
+        applyGain (count, left.data(), right.data(), 0.5, set);
+        addWeighted (count, { left.data(), right.data() }, { inLeft.data(), inRight.data() }, 3, set);
+        addPanned (count, { left.data(), right.data() }, { inLeft.data(), inRight.data() }, 10, 20, 40, 30,
+                   set);
 
         for (int i = 0; i < count; ++i)
         {
@@ -81,7 +82,7 @@ TEST (KernelRoutines, stepAnFirFilterInsideTheirRing)
             Samples accumulation (3 * length), output;
             for (int position = length; const auto sample : input)
             {
-                cnvm4 (length, position, &sample, kernel.data(), accumulation.data(), set);
+                stepFir (length, position, &sample, kernel.data(), accumulation.data(), set);
                 output.push_back (std::exchange (accumulation[position], 0.0));
                 position = position + 1 < 2 * length ? position + 1 : length;
             }

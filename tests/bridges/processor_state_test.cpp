@@ -5,10 +5,10 @@
 
 TEST (ProcessorState, keepsAThreadCountOfAtLeastOne)
 {
-    bridges::astnt (4);
-    EXPECT_EQ (bridges::agtnt(), 4);
-    bridges::astnt (0);
-    EXPECT_EQ (bridges::agtnt(), 1);
+    bridges::setThreadCount (4);
+    EXPECT_EQ (bridges::threadCount(), 4);
+    bridges::setThreadCount (0);
+    EXPECT_EQ (bridges::threadCount(), 1);
 }
 
 TEST (ProcessorState, setsEachDenormalModeAndLeavesTheRoundingAlone)
@@ -17,9 +17,9 @@ TEST (ProcessorState, setsEachDenormalModeAndLeavesTheRoundingAlone)
     const auto saved = _mm_getcsr();
 
     _mm_setcsr (towardZero);
-    bridges::asftz (true);
+    bridges::setFlushToZero (true);
     const auto withFlush = _mm_getcsr();
-    bridges::asdaz (true);
+    bridges::setDenormalsAreZero (true);
     const auto withBoth = _mm_getcsr();
     _mm_setcsr (saved);
 

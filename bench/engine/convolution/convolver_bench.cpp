@@ -47,8 +47,9 @@ void player (benchmark::State& state)
         unit.playPass (int (state.range (1)));
 }
 
-// For every place in the pattern the fastest of its passes, since a shared machine interrupts single blocks;
-// of those the slowest. The kernel is replaced at each place in turn, and played until the fade is long over.
+// The slowest block of the pattern. Each block counts with its fastest pass, since a shared machine
+// interrupts single ones. The kernel is replaced at each block in turn, and played until its fade is long
+// over.
 void slowestBlock (benchmark::State& state)
 {
     const auto replaces = state.range (0) != 0;

@@ -1,6 +1,8 @@
 // The algorithms that a unit can be set up with.
 #include "engine/convolution/algorithms/algorithm_table.h"
 
+#include <array>
+
 namespace vorlan
 {
 namespace
@@ -35,28 +37,10 @@ constexpr std::array<AlgorithmEntry, AlgorithmTable::kSize> kEntries { {
     { "25IPPS 7f 2Mono", true, true },
     { "26IPPS 7l 2Mono", true, true },
 } };
-
-bool isIndex (int index)
-{
-    return index >= 0 && index < AlgorithmTable::kSize;
-}
 } // namespace
 
-AlgorithmTable::AlgorithmTable() : entries (kEntries) {}
-
-bool AlgorithmTable::isAvailable (int index) const
+const AlgorithmEntry& AlgorithmTable::entry (int index)
 {
-    return isIndex (index) && entries[std::size_t (index)].available;
-}
-
-const AlgorithmEntry* AlgorithmTable::selectedEntry() const
-{
-    return isIndex (selected) ? &entries[std::size_t (selected)] : nullptr;
-}
-
-BufferRoutines bufferRoutinesOf (const AlgorithmTable* table)
-{
-    const auto* entry = table != nullptr ? table->selectedEntry() : nullptr;
-    return (entry != nullptr ? entry->routines : BufferRoutines()).withDefaults();
+    return kEntries[index >= 0 && index < kSize ? std::size_t (index) : 0];
 }
 } // namespace vorlan

@@ -1,4 +1,4 @@
-// Sample-rate conversion with a windowed sinc, one phase of the filter at a time.
+// Sample-rate conversion with a polyphase windowed sinc.
 #include "engine/convolution/audio_files/rate_conversion.h"
 
 #include "bridges/convolution_routines.h"
@@ -48,7 +48,7 @@ private:
     std::array<double, kZeroCrossings * kStepsPerCrossing + 4> points; // from one step before 0
 };
 
-// The first tap meets input[first], which may lie outside the input, as may the last.
+// The dot product of the taps and the input from index `first` on. Outside its ends the input is silent.
 double filtered (std::span<const double> taps, std::span<const double> input, std::int64_t first,
                  bridges::InstructionSet instructionSet)
 {
@@ -69,7 +69,7 @@ void convertRate (std::span<const double> input, std::span<double> output, RateC
     const auto reach = int (std::ceil (kZeroCrossings / bandwidth));
     EngineVector<double> taps (2 * reach);
 
-    // outputPeriod samples last as long as inputPeriod samples of the input, so the taps come round again.
+    // The ratio is rational, so the filter phases repeat: each is computed once.
     const auto divisor = std::gcd (change.from, change.to);
     const std::int64_t inputPeriod = change.from / divisor, outputPeriod = change.to / divisor;
 

@@ -26,7 +26,7 @@ struct RateChange
 // Output sample m is the input at time m / ratio, with silence before and after the input. The level of a
 // signal stays, so the gain of a kernel changes by the ratio. Up to 0.455 of the lower rate the error is
 // below -140 dB, and from 0.545 on as little is left. It allocates.
-// What the filter spreads to before time 0 is lost: a kernel keeps its exact response only with 64 samples of
+// The filter's pre-ringing is cut off at time 0: a kernel keeps its exact response only with 64 samples of
 // silence, at the lower rate, before its attack.
 void convertRate (std::span<const double> input, std::span<double> output, RateChange);
 

@@ -80,7 +80,7 @@ const Dialect& dialectOf (std::int64_t fileSize, const ReadBytes& read)
     throw CoreAnsx ("neither WAV nor Wave64");
 }
 
-// As the chunk's head states it, without the head.
+// The size of a chunk's content, from the head in front of it.
 std::uint64_t contentSize (const Dialect& dialect, std::string_view head)
 {
     const auto size = dialect.sizeBytes == 4 ? numberAt<std::uint32_t> (head, dialect.idBytes())
@@ -116,7 +116,7 @@ WaveLayout readWaveHeader (std::int64_t fileSize, const ReadBytes& read)
     std::optional<WaveFormat> format;
     std::int64_t dataOffset = 0, dataBytes = 0;
 
-    // The size that the file states for itself is not used: a recorder that was cut off leaves it wrong.
+    // The RIFF chunk's size is ignored: a recording that was cut off leaves it wrong.
     for (std::int64_t offset = dialect.firstChunkOffset(); ! format || dataOffset == 0;)
     {
         const auto content = offset + dialect.headBytes();

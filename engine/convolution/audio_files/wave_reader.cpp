@@ -2,11 +2,11 @@
 #include "engine/convolution/audio_files/wave_reader.h"
 
 #include "engine/convolution/audio_files/rate_conversion.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/storage/container/encoding.h"
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 namespace vorlan
 {
@@ -44,10 +44,10 @@ private:
     EngineBytes bytes;
 };
 
-// Within 1e30, so that no sum or product of samples overflows. What is not finite is silence.
+// Clamped to 1e30, so that no sum or product of samples overflows. What is not finite is silence.
 double tamed (double sample)
 {
-    return std::isfinite (sample) ? std::clamp (sample, -1e30, 1e30) : 0.0;
+    return std::clamp (finiteOrZero (sample), -1e30, 1e30);
 }
 
 double decodeSample (const WaveFormat& format, std::string_view bytes, std::size_t offset)

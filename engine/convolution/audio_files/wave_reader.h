@@ -22,12 +22,12 @@ public:
     // Returns the samples to the pool. What is known about the file stays.
     void close();
 
-    // The same, but the caller gets them: one channel for a mono file, else two.
+    // Like `close`, but the caller gets the samples: one channel for a mono file, else two.
     MultiChannelBuffer takeSamples();
 
     bool opened() const { return samples.channelCount() > 0; }
 
-    // Of the file.
+    // These describe the file, not the converted samples.
     std::int32_t frames() const { return fileFrames; }
     std::int32_t rate() const { return format.rate; }
     int channels() const { return format.channels; }
@@ -36,8 +36,8 @@ public:
     double rateRatio() const { return ratio; }
     std::int32_t convertedFrames() const { return samples.frameCount(); }
 
-    // The next frames, and zeros past the end. A mono file leaves `second` untouched. With both pointers
-    // equal, the second channel is what stays.
+    // The next frames, and zeros past the end. A mono file leaves `second` untouched. When both pointers are
+    // equal, the second channel overwrites the first.
     void readBlock (std::int32_t count, double* first, double* second);
 
 private:

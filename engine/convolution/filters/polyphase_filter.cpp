@@ -65,7 +65,7 @@ CoreOvpz::DirectPhase::DirectPhase (const CoreRef<CorePool>& memoryPool, std::sp
 double CoreOvpz::DirectPhase::step (double input)
 {
     const auto length = kernel.size();
-    bridges::cnvm4 (length, position, &input, kernel.data(), accumulation.data());
+    bridges::stepFir (length, position, &input, kernel.data(), accumulation.data());
     const auto output = std::exchange (accumulation.data()[position], 0.0);
     if (++position == 2 * length)
         position = length;

@@ -12,7 +12,7 @@ class CoreOvpz
 public:
     explicit CoreOvpz (CoreRef<CorePool> memoryPool) : pool (std::move (memoryPool)) {}
 
-    // Phase l takes the samples l, l + phases and so on; what does not go round all phases is dropped.
+    // Phase l takes the taps l, l + phases and so on. Taps left over at the end are dropped.
     // A batch length below 1 asks for the direct form; any other is raised to a power of two.
     // Returns the latency: 0, or that batch length. After a CoreAnsx the filter is transparent.
     int setKernel (std::span<const double> kernel, int phases, int batchLength);
@@ -20,8 +20,8 @@ public:
     // Feeds one sample into a phase, and returns that phase's next output. It allocates nothing.
     double step (int phase, double input);
 
-    // Without a tap for every phase, each phase passes its input on: a caller's gains that make up for a
-    // kernel's level do not apply then.
+    // True after a kernel with fewer taps than phases: every phase then passes its input on unchanged, so a
+    // caller must not compensate for the kernel's level.
     bool isTransparent() const { return directPhases.empty() && batchedPhases.empty(); }
 
 private:

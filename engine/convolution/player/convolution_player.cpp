@@ -53,8 +53,8 @@ ConvolutionPlayer::ConvolutionPlayer (CoreRef<CorePool> pool, CoreString name, C
 
 int ConvolutionPlayer::selectAlgorithm (int level, const UnitSizes& newSizes, const UnitSettings& settings)
 {
-    table.selected = std::int16_t (resolveLevel (level));
-    secondLengthSet = table.selectedEntry()->marked;
+    algorithm = resolveLevel (level);
+    secondLengthSet = AlgorithmTable::entry (algorithm).marked;
 
     if (newSizes.dspBlockLength > 0)
         samplesPerBlock = blockLengthFor (newSizes.dspBlockLength, settings);
@@ -64,7 +64,7 @@ int ConvolutionPlayer::selectAlgorithm (int level, const UnitSizes& newSizes, co
 
     close();
     sizes = newSizes;
-    installed = table.selected == AlgorithmTable::kNotLoaded ? Installed::silence : Installed::convolver;
+    installed = algorithm == AlgorithmTable::kNotLoaded ? Installed::silence : Installed::convolver;
     setup.blockLength = int (std::bit_floor (unsigned (std::max (samplesPerBlock, kShortestBlock))));
     return samplesPerBlock;
 }
@@ -73,15 +73,9 @@ int ConvolutionPlayer::resolveLevel (int level) const
 {
     if (level <= 0 || level >= AlgorithmTable::kSize)
         return AlgorithmTable::kFallback;
-    if (table.isAvailable (level))
+    if (AlgorithmTable::isAvailable (level))
         return level;
-    return table.isAvailable (defaultIndex) ? defaultIndex : AlgorithmTable::kFallback;
-}
-
-std::string_view ConvolutionPlayer::algorithmName() const
-{
-    const auto* entry = table.selectedEntry();
-    return entry != nullptr ? entry->name : std::string_view();
+    return AlgorithmTable::isAvailable (defaultIndex) ? defaultIndex : AlgorithmTable::kFallback;
 }
 
 bool ConvolutionPlayer::prepare()
@@ -93,7 +87,7 @@ bool ConvolutionPlayer::prepare()
             for (auto& buffer : sampleBuffers)
                 buffer = SampleArray (setup.pool, kLongestBlock);
 
-            // A unit without a node is played with no reinitAlgorithm before it.
+            // A unit without a node plays without a reinitAlgorithm, which would make its convolver.
             if (! node.isSet())
                 makeConvolver();
         });
@@ -105,7 +99,7 @@ bool ConvolutionPlayer::reinitAlgorithm()
     if (! findsMemory ([this] { makeConvolver(); }))
         return false;
 
-    // A program that stands still may never mix again.
+    // The kernels are taken at once: while a program's sources rest, no tick will offer them again.
     if (busKernels)
     {
         if (busKernels->update (programLatency, playedLength(), SyncBusBank::WhenBusy::wait))
@@ -171,23 +165,15 @@ void ConvolutionPlayer::freeBuffers()
     sampleBuffers = {};
 }
 
-void ConvolutionPlayer::processBlock (const UnitCall& call)
+void ConvolutionPlayer::processBlock (const UnitCall& call, OutputMode mode)
 {
-    play (OutputMode::write, call, call.input);
+    play (mode, call, call.input);
 }
 
 void ConvolutionPlayer::processChainStep (bool first, const UnitCall& call, OutputPair chain)
 {
     stepChain (first, call, chain);
     play (first ? OutputMode::write : OutputMode::add, call, asInput (chain));
-}
-
-void ConvolutionPlayer::processUnitStep (bool first, bool final, const UnitCall& call, OutputPair chain)
-{
-    if (final)
-        play (OutputMode::add, call, call.input);
-    else
-        processChainStep (first, call, chain);
 }
 
 void ConvolutionPlayer::processBlockCrossfade (OutputMode mode, const UnitCall& call,
@@ -240,7 +226,7 @@ bool ConvolutionPlayer::canPlay (const UnitCall& call) const
 
 void ConvolutionPlayer::takeKernels (const UnitCall& call, Handover handover)
 {
-    // SMOOTH may be switched off in the middle of a change, and no flip would ever end that one.
+    // A change under way follows the new handover too. When SMOOTH is switched off, no flip comes to end it.
     convolver->setHandover (handover);
     if (convolver->isChanging())
         return;
@@ -264,7 +250,7 @@ void ConvolutionPlayer::takeKernels (const UnitCall& call, Handover handover)
     if (! set.dirty)
         return;
 
-    // The tick sets the mark whether or not it has changed anything.
+    // The tick marks a set as dirty even when nothing has changed, so the write count decides.
     set.dirty = false;
     if (set.isMixed && std::exchange (takenWriteCount, node->writeCount) != node->writeCount)
         convolver->offerKernels (asInput (set.kernels), node->currentLength, countOf (call));

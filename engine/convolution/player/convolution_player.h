@@ -23,8 +23,8 @@ struct UnitSizes
     int syncBegin = -1, syncEnd = -1;
 };
 
-// The processor's configuration. The convolver serves every mode alike, so only a partitioned latency
-// has an effect.
+// From the processor's configuration. Of its latency modes only the partitioned one counts here: it limits
+// the player's blocks to the host's.
 struct UnitSettings
 {
     int hostBlock = 0;
@@ -55,12 +55,8 @@ public:
     ConvolutionPlayer (CoreRef<CorePool>, CoreString name, CoreRef<SyncBusBank>, CoreRef<UnitBuffer>,
                        bridges::InstructionSet = bridges::bestInstructionSet());
 
-    // Elements point to the table.
-    ConvolutionPlayer (const ConvolutionPlayer&) = delete;
-    ConvolutionPlayer& operator= (const ConvolutionPlayer&) = delete;
-
-    // Returns the block length. A size hint that is not positive gives -1, and only records the choice and
-    // the block length, without which a call that names no count would not even write silence.
+    // Returns the block length. When sizes.block is not positive it returns -1, and only records algorithm
+    // and block length. A call without a count needs that length, even to write silence.
     int selectAlgorithm (int level, const UnitSizes&, const UnitSettings& = {});
 
     // Both are false only for lack of memory.
@@ -73,33 +69,29 @@ public:
     void uninstall(); // leaves the unit without algorithm
     void freeBuffers();
 
-    // Output = kernel * input.
-    void processBlock (const UnitCall&);
+    // Output = kernel * input, or the same added to the output. The latter is a hybrid program's tail.
+    void processBlock (const UnitCall&, OutputMode = OutputMode::write);
 
-    // Unit i shapes the input's power i + 1, which it makes from the power that the unit before it has left
-    // in the chain. The first unit writes the output, and the others add to it.
+    // One term of a diagonal Volterra series: unit i convolves the input raised to the power i + 1. The chain
+    // carries that power from unit to unit. The first unit writes the output, and the others add to it.
     void processChainStep (bool first, const UnitCall&, OutputPair chain);
 
-    // The same. The final step is a hybrid program's tail, which shapes the input itself.
-    void processUnitStep (bool first, bool final, const UnitCall&, OutputPair chain);
-
-    // SMOOTH: the unit that writes is weighted by the previous table, the one that adds by the current one.
-    // Without tables the weight is 1.
+    // SMOOTH crossfades two units: the one that writes is weighted by the previous table, the one that adds
+    // by the current table. Without tables the weight is 1.
     void processBlockCrossfade (OutputMode, const UnitCall&, const SmoothTables&);
 
     // The same, and the unit that writes starts the chain.
     void processBlockPartitioned (OutputMode, const UnitCall&, const SmoothTables&, OutputPair chain);
 
-    int currentIndex() const { return table.selected; }
-    std::string_view algorithmName() const;
+    int currentIndex() const { return algorithm; }
+    std::string_view algorithmName() const { return AlgorithmTable::entry (algorithm).name; }
     bool usesSecondLengthSet() const { return secondLengthSet; }
     bool isInitialised() const { return initialised; }
     int blockLength() const { return samplesPerBlock; }
 
-    AlgorithmTable table;
     std::int16_t defaultIndex = AlgorithmTable::kFallback;
 
-    // A change of these two calls for a reinitAlgorithm.
+    // After a change of these two, the player needs a reinitAlgorithm.
     CoreRef<KernelSource> node;
     bool monoMode = false; // the left result goes to both outputs
 
@@ -132,7 +124,7 @@ private:
 
     Installed installed = Installed::nothing;
     UnitSizes sizes;
-    int samplesPerBlock = 0;
+    int algorithm = -1, samplesPerBlock = 0;
     bool secondLengthSet = false, initialised = false;
 
     std::optional<StereoConvolver> convolver;

@@ -1,4 +1,4 @@
-// The way from an old kernel's output to a new one's, along a unit's fade curve.
+// The crossfade from an old kernel's output to a new one's, along a unit's fade curve.
 #pragma once
 
 #include "engine/convolution/player/unit_buffer.h"

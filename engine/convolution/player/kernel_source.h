@@ -7,7 +7,7 @@
 
 namespace vorlan
 {
-// A vector node derives from it. It is used by the thread of the block step, or while that is paused.
+// The base of a vector node. Only the thread of the block step uses it, or others while that is paused.
 struct KernelSource
 {
     struct Set

@@ -1,4 +1,4 @@
-// The weights under which, with SMOOTH, two units take turns at playing a node's two sets of kernels.
+// SMOOTH's crossfade weights: two units take turns at playing a node's two sets of kernels.
 #pragma once
 
 #include "engine/convolution/player/channel_pair.h"
@@ -15,11 +15,11 @@ struct SmoothTables
     int snapshot = 0; // the samples from the last flip to the next
 };
 
-// Leads one unit through its table, so that the table's end falls on the next flip.
+// Steps through one unit's table, stretched so that it ends at the next flip.
 class SmoothWeights
 {
 public:
-    // Once for each call, with tables that are not empty. True when the unit begins to rise with this call.
+    // Once for each call, with tables that are not empty. True when the unit starts to fade in.
     bool follow (std::span<const double> own, std::span<const double> other, int samplesPerTick)
     {
         const auto hasFlipped = own.data() != table.data();

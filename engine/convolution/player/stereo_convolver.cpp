@@ -7,10 +7,10 @@ namespace vorlan
 {
 namespace
 {
-// For each channel, a change may take this part of the time that a call's samples last.
+// CPU budget of a kernel change: 1 % of real time per channel.
 constexpr double kShareOfRealTime = 0.01;
 
-// A fixed figure in place of a clock, so that the same input gives the same output on every run.
+// A fixed estimate in place of a measured time, so that the same input gives the same output on every run.
 constexpr double kSecondsPerTap = 5e-9;
 
 constexpr int kRateWhileUnknown = 44100;

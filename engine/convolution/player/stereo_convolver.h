@@ -1,4 +1,4 @@
-// The convolvers of a unit's two channels, which change their kernels in shares and at the same moment.
+// The convolvers of a unit's two channels, which prepare new kernels call by call and change together.
 #pragma once
 
 #include "engine/convolution/player/channel_pair.h"
@@ -23,17 +23,17 @@ public:
     // At once, however long it takes. Not while a change is under way.
     void setKernels (InputPair kernels, int length);
 
-    // Copies the kernels and begins a change, unless they are the ones that it has. Not during a change.
-    // The very first are there at once when they fit the share of a block, or of this call if that is longer.
+    // Copies the kernels and begins to change to them, unless they equal the present ones. Not during a
+    // change. The very first play at once if the CPU budget of a block, or of a longer call, allows it.
     void offerKernels (InputPair kernels, int length, int callLength);
 
-    // It holds for a change that is under way, too.
+    // Also applies to a change that is under way.
     void setHandover (Handover wanted) { handover = wanted; }
 
     bool isChanging() const { return phase != Phase::steady; }
     void swapIfReady();
 
-    // Does the call's share of a change, too.
+    // Also spends the call's CPU budget on a change that is under way.
     void process (const InputPair& input, const OutputPair& output, int count)
     {
         if (count != 1 || isChanging())

@@ -47,7 +47,7 @@ void Level::takeBlock (const double* block, OutputRings& rings)
             followTimetable (slot, rings[slot]);
 }
 
-// Spread work leaves its first block to the forward transform and its last to the inverse.
+// When the work is spread, the first block does the forward transform and the last one the inverse.
 void Level::followTimetable (int slot, OutputRing& ring)
 {
     auto* spectrum = kernels[slot].spectrum.data();

@@ -1,4 +1,4 @@
-// Where the results for one kernel gather until their time has come.
+// Adds up the results for one kernel until they are due.
 #pragma once
 
 #include "engine/convolution/scheme/sample_array.h"

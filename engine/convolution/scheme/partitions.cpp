@@ -40,7 +40,7 @@ void Partitions::addPartition (int slot, std::span<const double> kernel, int par
     if (taps.empty())
         return;
 
-    // The kernel carries the scale of the round trip, so that no result has to.
+    // The FFT's 1/N is folded into the kernel.
     const auto scale = 1.0 / fft.size();
     const auto padded = sampleScratch.all();
     const auto end =

@@ -22,7 +22,7 @@ struct ConvolverSetup
     bridges::InstructionSet instructionSet = bridges::bestInstructionSet();
 };
 
-// It does the arithmetic; when each step is due is for the head and the levels to say.
+// Only the arithmetic: the head and the levels decide when each step is due.
 class Partitions
 {
 public:
@@ -33,7 +33,7 @@ public:
     int groupCount() const { return size() / bridges::kBinsPerGroup + 1; }
     int spectrumLength() const { return groupCount() * bridges::kDoublesPerGroup; }
 
-    // The latest 2 size() samples.
+    // Transforms the latest 2 size() samples.
     void pushInput (const double* window);
     void zeroInputs() { inputs.zero(); }
 
@@ -49,7 +49,7 @@ public:
     // before. Age -1 is the next one, as far as it is known: without its first partition.
     void multiply (int slot, int age, int beginGroup, int endGroup, double* spectrum);
 
-    // Uses the spectrum up. The size() samples stay valid until the next transform.
+    // Destroys the spectrum. The size() samples stay valid until the next transform.
     std::span<const double> toSamples (double* spectrum);
 
 private:

@@ -1,4 +1,4 @@
-// Doubles from the pool, which counts them.
+// An array of doubles from the engine's memory pool.
 #pragma once
 
 #include "engine/runtime/memory/pool_buffer.h"

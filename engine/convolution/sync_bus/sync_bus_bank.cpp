@@ -8,7 +8,7 @@ namespace vorlan
 {
 namespace
 {
-// By bits, so that a NaN which stays is no change.
+// Compares the bits, so that a NaN which stays counts as no change.
 bool replace (double& sample, double value)
 {
     return std::bit_cast<std::uint64_t> (std::exchange (sample, value))
@@ -26,13 +26,11 @@ bool copyScaledPadded (std::span<double> channel, const double* source, int coun
     return changed;
 }
 
-double gainOf (const SyncBlock& block, int length)
+double polarityOf (const SyncBlock& block, int length)
 {
     const auto isNegative =
         block.position > 0 && block.position < length && block.kernels[0][block.position] < 0;
-    if (block.alignPolarity && isNegative && block.gain > 0)
-        return -block.gain;
-    return block.gain == 0 ? 1 : block.gain;
+    return block.alignPolarity && isNegative ? -1 : 1;
 }
 } // namespace
 
@@ -65,14 +63,14 @@ void SyncBusBank::Entry::write (const SyncBlock& block)
     if (count <= 0)
         return;
 
-    const auto gain = gainOf (block, count);
+    const auto polarity = polarityOf (block, count);
     const auto isSingle = block.channel == 0 || block.channel == 1;
     bool changed =
-        copyScaledPadded (buffer.channel (isSingle ? block.channel : 0), block.kernels[0], count, gain);
+        copyScaledPadded (buffer.channel (isSingle ? block.channel : 0), block.kernels[0], count, polarity);
     if (isSingle)
         written[std::size_t (block.channel)] = true;
     else
-        changed |= copyScaledPadded (buffer.channel (1), block.kernels[1], count, gain);
+        changed |= copyScaledPadded (buffer.channel (1), block.kernels[1], count, polarity);
 
     const auto isComplete = ! isSingle || (written[0] && written[1]);
     changed |= std::exchange (active, isComplete) != isComplete;

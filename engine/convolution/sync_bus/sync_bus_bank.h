@@ -15,7 +15,6 @@ struct SyncBlock
     InputPair kernels {};
     int length = 0;
     int position = 0;           // of the attack: the writer's pre-delay
-    double gain = 1;            // 0 counts as 1
     bool alignPolarity = false; // invert a block whose left kernel is negative at a positive position
 };
 

@@ -44,7 +44,7 @@ bool VorlanAPIstatic::waitUnlessShuttingDown (Condition condition)
 std::unique_ptr<VorlanAPIstatic> VorlanAPIstatic::create (int sampleRate, std::string_view engineFolder,
                                                           ChangeHandler onChange, EngineOptions options)
 {
-    bridges::astnt (1);
+    bridges::setThreadCount (1);
     return std::make_unique<VorlanAPIstatic> (sampleRate, engineFolder, std::move (onChange),
                                               std::move (options));
 }

@@ -38,7 +38,7 @@ CoreEfct::CoreEfct (const CoreString& documentPath, Surroundings surroundings)
     : AudioEffectX (surroundings.host), masterDocumentPath (documentPath),
       factory (std::move (surroundings.factory))
 {
-    bridges::astnt (1);
+    bridges::setThreadCount (1);
 }
 
 CoreEfct::~CoreEfct()

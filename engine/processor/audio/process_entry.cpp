@@ -4,8 +4,8 @@
 #include "engine/processor/audio/block/external_compensation.h"
 #include "engine/processor/audio/float_mode.h"
 #include "engine/processor/programs/unit_set.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -9,9 +9,9 @@
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/integers.h"
 #include "engine/runtime/text/text_editing.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/modulators/midi_controller_map.h"
 
 namespace vorlan
@@ -45,7 +45,7 @@ void logConfiguration (const ProcessorArguments& arguments, const ProcessorSetti
 
     logSettings (settings, sizes, arguments.sampleRate);
     engineLog ({ "DELAY COMPENSATION:", intToText (sizes.delayCompensation) }, 0, 3);
-    engineLog ({ "getNumThreads:", intToText (bridges::agtnt()) }, 0, 3);
+    engineLog ({ "getNumThreads:", intToText (bridges::threadCount()) }, 0, 3);
 }
 } // namespace
 
@@ -64,7 +64,7 @@ Configuration::Configuration (const ProcessorArguments& arguments, MidiControlle
     reconcileSettings (arguments.sampleRate);
     paths.derive (settings, source.moduleFolder);
     if (settings.ippThreads > 0)
-        bridges::astnt (settings.ippThreads);
+        bridges::setThreadCount (settings.ippThreads);
 
     // The log shows the settings as they were given, so it is written before the implied ones are applied.
     setUpLog (arguments.quiet);

@@ -153,7 +153,7 @@ CoreString BootSequence::selectProgramRate()
 
 CoreString BootSequence::checkInstructionSet()
 {
-    return bridges::issm2() ? texts::bootSse2Supported : texts::bootSse2Missing;
+    return bridges::hasSse2() ? texts::bootSse2Supported : texts::bootSse2Missing;
 }
 
 CoreString BootSequence::fixDefaultAlgorithm()

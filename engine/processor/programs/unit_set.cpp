@@ -22,10 +22,10 @@ UnitSet::UnitSet (const CoreRef<CorePool>& pool, const ProcessorSettings& proces
     }
 }
 
-bool UnitSet::isAlgorithmUsable (int index) const
+bool UnitSet::isAlgorithmUsable (int index)
 {
-    const auto& table = slots.front().player->table;
-    return table.isAvailable (index) && table.entries[std::size_t (index)].marked;
+    const auto& entry = AlgorithmTable::entry (index);
+    return entry.available && entry.marked;
 }
 
 void UnitSet::setDefaultAlgorithm (std::int16_t index)
@@ -83,18 +83,13 @@ void UnitSet::dropNodes()
 void UnitSet::updateBlockLengths (bool gainPadProgram)
 {
     int longest = 0;
-    bool needsWorker = false;
     for (const auto& slot : slots)
         if (slot.level >= 0)
-        {
             longest = std::max (longest, slot.player->blockLength());
-            needsWorker |= slot.player->table.selectedEntry()->forcesWorker;
-        }
 
     subBlockLength = gainPadProgram ? 1
                      : longest > 0  ? longest
                                     : std::min (sizes.dspBlockLength, kLongestBlock);
-    forcedHandOff = needsWorker;
     updateHandOff();
 }
 
@@ -102,7 +97,7 @@ void UnitSet::updateHandOff()
 {
     const std::int32_t threshold =
         settings.autoThread ? workerThreshold.load() : settings.threadsMinDim.load();
-    workerHandOff = sizes.useWorker && (forcedHandOff || subBlockLength > threshold);
+    workerHandOff = sizes.useWorker && subBlockLength > threshold;
     granularity = workerHandOff ? sizes.dspBlockLength : subBlockLength.load();
 }
 
@@ -141,7 +136,7 @@ void UnitSet::convolve (InputPair input, OutputPair output, int count, OutputPai
     for (int unit = 1; unit < playing; ++unit)
         player (unit).processChainStep (false, call, chain);
     if (hybridMode)
-        player (lastUnit()).processUnitStep (false, true, call, chain);
+        player (lastUnit()).processBlock (call, OutputMode::add);
 }
 
 // The first unit plays the first set of kernels, the last one the second.

@@ -28,8 +28,7 @@ public:
     UnitSlot& operator[] (int unit) { return slots[std::size_t (unit)]; }
     const UnitSlot& operator[] (int unit) const { return slots[std::size_t (unit)]; }
 
-    // For any thread, without a lock.
-    bool isAlgorithmUsable (int index) const;
+    static bool isAlgorithmUsable (int index);
 
     // Gives every player the algorithm to fall back on, and selects it in those that have none.
     void setDefaultAlgorithm (std::int16_t index);
@@ -64,7 +63,7 @@ public:
     std::atomic<std::int32_t> subBlockLength; // 1 for a gain-pad program
     std::atomic<std::int32_t> granularity;    // blocks are multiples of it, unless the latency is zero
     std::atomic<std::int32_t> hostBlockLength, workerThreshold;
-    std::atomic<bool> workerHandOff { false }, forcedHandOff { false };
+    std::atomic<bool> workerHandOff { false };
 
 private:
     ConvolutionPlayer& player (int unit) { return *(*this)[unit].player; }

@@ -5,9 +5,9 @@
 #include "engine/processor/audio/block/block_dispatch.h"
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/integers.h"
 #include "engine/runtime/text/text_editing.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/vectors/vector_node.h"
 
 namespace vorlan

@@ -97,9 +97,9 @@ private:
     Plan planFor (int index, const ElementSection& section) const
     {
         const auto leadIn = std::max (section.rootKeys().time (keyword::offset, context.rate), 0);
-        Plan plan { index, section, leadIn, section.kernelTree (context, elements.algorithm (index), true) };
+        Plan plan { index, section, leadIn, section.kernelTree (context, true) };
         if (index == 0 && roles.isHybrid)
-            plan.tail = section.kernelTree (context, elements.algorithm (elements.lastElement()), false);
+            plan.tail = section.kernelTree (context, false);
         return plan;
     }
 

@@ -46,12 +46,6 @@ Element* ImpulseElements::findLoaded (int index)
     return element != nullptr && element->active ? element : nullptr;
 }
 
-void ImpulseElements::setAlgorithm (int index, const AlgorithmTable* table)
-{
-    if (find (index) != nullptr)
-        algorithms[std::size_t (index)] = table;
-}
-
 void ImpulseElements::clear()
 {
     std::ranges::fill (records, Element());

@@ -11,10 +11,7 @@ namespace vorlan
 class ImpulseElements
 {
 public:
-    explicit ImpulseElements (int lastElement)
-        : records (std::size_t (lastElement) + 1), algorithms (records.size())
-    {
-    }
+    explicit ImpulseElements (int lastElement) : records (std::size_t (lastElement) + 1) {}
 
     int lastElement() const { return int (records.size()) - 1; }
     int count() const { return loadedCount; }
@@ -26,9 +23,6 @@ public:
     }
     const Element* find (int index) const { return const_cast<ImpulseElements*> (this)->find (index); }
     const Element& tail() const { return records.back(); }
-
-    const AlgorithmTable* algorithm (int index) const { return algorithms[std::size_t (index)]; }
-    void setAlgorithm (int index, const AlgorithmTable*);
 
     // A load calls clear, put for each element that it has built, and start once the signals have values.
     void clear();
@@ -63,7 +57,6 @@ private:
     void cutTail();
 
     EngineVector<Element> records;
-    EngineVector<const AlgorithmTable*> algorithms;
     int loadedCount = 0;
 };
 } // namespace vorlan

@@ -157,14 +157,12 @@ Section ElementSection::rootVector() const
     return *vector;
 }
 
-VectorTree<VectorNode> ElementSection::kernelTree (const ReadingContext& context,
-                                                   const AlgorithmTable* algorithm, bool withSync) const
+VectorTree<VectorNode> ElementSection::kernelTree (const ReadingContext& context, bool withSync) const
 {
     const auto& settings = context.settings;
     const NodeContext nodeContext { .pool = context.pool,
                                     .signals = context.signals,
                                     .bank = context.bank,
-                                    .algorithm = algorithm,
                                     .rate = context.rate,
                                     .stretch = { .fadeMicroseconds = settings.stretchFadeMicroseconds,
                                                  .fadeCurve = settings.stretchFadeCurve,

@@ -41,7 +41,7 @@ public:
     const Section& keys() const { return section; }
     Section rootKeys() const { return rootVector().child (keyword::common); }
 
-    VectorTree<VectorNode> kernelTree (const ReadingContext&, const AlgorithmTable*, bool withSync) const;
+    VectorTree<VectorNode> kernelTree (const ReadingContext&, bool withSync) const;
     VectorTree<RawVectorNode> rawTree (const ReadingContext&) const;
 
 private:

@@ -2,9 +2,9 @@
 #include "engine/program/reading/section.h"
 
 #include "engine/program/times.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
 #include "engine/runtime/text/text_editing.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

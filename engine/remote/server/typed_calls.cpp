@@ -13,8 +13,8 @@ class [[nodiscard]] WithoutDenormals
 public:
     WithoutDenormals()
     {
-        bridges::asftz (true);
-        bridges::asdaz (true);
+        bridges::setFlushToZero (true);
+        bridges::setDenormalsAreZero (true);
     }
 
     ~WithoutDenormals() { _mm_setcsr (callersMode); }

@@ -36,7 +36,10 @@ public:
         void (*giveBack) (void* block);
     };
 
-    explicit CorePool (BlockSource blockSource = { bridges::aml8u, bridges::afr8u }) : source (blockSource) {}
+    explicit CorePool (BlockSource blockSource = { bridges::allocateAligned, bridges::freeAligned })
+        : source (blockSource)
+    {
+    }
     ~CorePool();
 
     // Cleared and 16-byte aligned. Logs and throws CoreAnsx when memory stays short for half a second, and at

@@ -1,7 +1,7 @@
 // CLIPPER and INPUTCLIPPER: a waveshaper around a saturation curve.
 #include "engine/stages/clipping/clipper.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -15,7 +15,7 @@ Transfer transferFor (const ClipperSettings& settings, const LevelCurve& levelCu
     Transfer transfer;
     transfer.curve.levelCurve = &levelCurve;
 
-    // A gain that cannot be taken back again counts as none.
+    // A gain without a normal reciprocal counts as none, since the output gain has to undo it.
     if (const auto gain = dbToGain (settings.inputAdjustDb); std::isnormal (gain) && std::isnormal (1 / gain))
     {
         transfer.inputGain = gain;
@@ -103,8 +103,8 @@ void Clipper::update (double threshold, double range, double a, double b)
 
     if (lastLevels.changed (threshold, range))
     {
-        // The knee reaches from the threshold up to threshold / range. Both have a floor, so that OFF and OFF
-        // give a span of 1. So does a range of 1, which leaves nothing but rounding errors.
+        // The knee reaches from the threshold up to threshold / range. Levels have a floor, so the span is 1
+        // when both sources are OFF. A range of 1 leaves only rounding errors, and gets a span of 1 as well.
         transfer.threshold = bipolarToUnipolar (threshold);
         const auto top = dbToGain (gainToDb (transfer.threshold) - gainToDb (bipolarToUnipolar (range)));
         const auto span = top - transfer.threshold;

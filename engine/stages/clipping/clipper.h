@@ -19,7 +19,7 @@ struct ClipperSettings
     CoreString threshold = {}, range = {}, a = {}, b = {}; // sources
     CoreString curve = {};                                 // FUN
     double inputAdjustDb = 0;
-    double ceilingDb = 1000; // off from 6.02 dB up
+    double ceilingDb = 1000; // no ceiling from 6.02 dB up
     bool unfolding = false;
     Asymmetry asymmetry = Asymmetry::none;
     TransferMode mode = TransferMode::thresholdKnee;

@@ -1,11 +1,11 @@
 // The algorithms of the EXTERNAL stages. Each is a core, which shapes the samples, inside a wrapper, which
-// raises their rate.
+// oversamples it.
 #include "engine/stages/clipping/clipper_algorithm.h"
 
 #include "bridges/effects/limiter.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/stages/clipping/clipper.h"
 #include "engine/stages/clipping/fir_clipper_form.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/controls/named_table.h"
 
 namespace vorlan
@@ -15,11 +15,11 @@ namespace
 using bridges::StereoChannels;
 using Inputs = ClipperAlgorithm::Inputs;
 
-// What a core is told by its wrapper.
+// The rate at which a wrapper runs its core.
 struct CoreRate
 {
     int sampleRate;
-    int ownFactor = 1; // where there is no wrapper to raise the rate
+    int ownFactor = 1; // by which a core oversamples itself, where no wrapper does
 };
 
 CoreRate raisedRate (const ClipperInstance& instance, int factor)

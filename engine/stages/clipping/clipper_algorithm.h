@@ -30,7 +30,7 @@ struct ClipperInstance
     int blockLength() const { return integer (1); }
     int factor() const { return integer (2); }
 
-    // A stage that gathers nothing hands on many frames at once, which costs far less than one by one.
+    // A stage with blocks of one frame gathers nothing, and hands on many frames at a time to save calls.
     int longestBlock() const { return blockLength() == 1 ? 64 : blockLength(); }
 };
 
@@ -50,7 +50,7 @@ public:
     // In place, at most the longest block. The result does not depend on how the signal is cut up.
     virtual void process (bridges::StereoChannels, int count) = 0;
 
-    // Without the stage's gathering.
+    // In frames, without those that the stage gathers.
     virtual int latency() const = 0;
 };
 

@@ -3,7 +3,7 @@
 
 #include "engine/convolution/audio_files/wave_reader.h"
 #include "engine/runtime/log/engine_log.h"
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -23,8 +23,8 @@ class ExternalModulator
 public:
     ExternalModulator (CoreString name, const SignalTableRef&, CoreRef<CorePool>);
 
-    // Audio files are converted to the program's rate. What cannot be read is left empty, without a message.
-    // The stage passes everything until it is prepared.
+    // Audio files are converted to the program's rate. What cannot be read is left empty, and the load goes
+    // on. The stage passes everything until it is prepared.
     void load (ExternalSettings, const CoreRef<CoreFsys>&, int programRate);
     void unload();
 

@@ -1,7 +1,7 @@
 // A transfer curve of straight pieces.
 #include "engine/stages/clipping/level_curve.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/stages/vectors/vector_node.h"
 
 namespace vorlan

@@ -4,7 +4,7 @@ namespace vorlan
 {
 namespace
 {
-// For some members of a family.
+// The value at a load, for the members `first` to `last` of a family of signals.
 struct StartValue
 {
     std::string_view family;

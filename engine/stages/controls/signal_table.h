@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/runtime/containers/counted_handle.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
 #include "engine/runtime/text/engine_string.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/controls/signals.h"
 
 #include <array>

@@ -17,9 +17,9 @@ void DelayLine::setDelay (std::int32_t samples)
     readPos = writePos - samples + (writePos < samples ? ring.size() : 0);
 }
 
-// Takes what is being heard, so a running fade goes into the new one. That works in place, because the
-// counter is never above the index that is written. The old delay has only so many samples in hand: then
-// silence.
+// Records what the old delay would have played next, including a fade that still runs. That fade reads
+// `outgoing` at or below the index that is written, so one buffer does for both. A short old delay holds
+// fewer samples than the fade takes: the rest is silence.
 void DelayLine::captureOutgoing()
 {
     for (auto index = outgoing.size() - 1; index > 0; --index)

@@ -1,7 +1,7 @@
 // The functions that turn a delay term's operands and the tempo into a time.
 #pragma once
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 #include <span>
 #include <string_view>

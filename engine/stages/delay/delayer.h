@@ -73,7 +73,7 @@ private:
         DelayLine left, right;
     };
 
-    // These publish it too.
+    // Both also publish the delay.
     std::int32_t delayFromSource();
     std::int32_t delayFromTerms (std::int32_t sampleRate, double tempo);
 

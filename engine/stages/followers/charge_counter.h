@@ -5,7 +5,8 @@
 
 namespace vorlan
 {
-// In samples. A run that is no longer than its minimum does not end the opposite one.
+// Runs are counted in samples. One that is no longer than its minimum is a ripple, and doesn't end the
+// opposite run.
 struct ChargeCounter
 {
     void count (bool risesNow)

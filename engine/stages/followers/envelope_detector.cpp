@@ -1,8 +1,8 @@
 // The algorithms of the follower types that smooth sample by sample.
 #include "engine/stages/followers/envelope_detector.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 #include <utility>
 
@@ -15,7 +15,7 @@ double stepTowards (double target, double value, double coefficient)
     return target + (value - target) * coefficient;
 }
 
-// Rounded off over the knee; without one, the plain magnitude.
+// The magnitude, with its corner at 0 rounded over the knee.
 double softAbs (double x, double knee)
 {
     return knee > 0 ? std::sqrt (x * x + knee * knee) - knee : std::abs (x);
@@ -35,7 +35,7 @@ double softMin (double a, double b, double knee)
 template <bool counts>
 struct Steps
 {
-    // Whether the value is to rise. When it is there already, the direction stays.
+    // Returns whether the value has to rise to the target. When it is there already, the direction stays.
     bool turnTowards (double target, double value)
     {
         if constexpr (counts)
@@ -110,7 +110,8 @@ struct Steps
         share = square / double (s.ring.size());
         s.stages[0] += share;
 
-        // A running sum keeps every rounding error, and toward zero they all add up. So each lap renews it.
+        // A running sum keeps every rounding error, and those of rounding toward zero all add up. So the sum
+        // is made anew in each lap of the ring.
         s.lapSum += share;
         if (s.ringPosition == 0)
             s.stages[0] = std::exchange (s.lapSum, 0.0);
@@ -242,7 +243,7 @@ void EnvelopeDetector::process (std::span<const double> samples)
     else
         run<false> (samples);
 
-    // Once a block is enough: a state that has decayed, or that a huge setting has ruined, starts from 0.
+    // Once a block is enough. A state that has become subnormal, or not finite, starts again from 0.
     for (auto& stage : std::span (now.stages).first (now.stageCount))
         stage = flushSubnormal (finiteOrZero (stage));
 }

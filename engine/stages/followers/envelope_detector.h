@@ -40,7 +40,7 @@ class EnvelopeDetector
 public:
     EnvelopeDetector() = default;
 
-    // The longest release is the room of the moving average. No overshoot aims above the limit.
+    // The moving average gets room for the longest release, in samples. No overshoot aims above the limit.
     EnvelopeDetector (const FollowerType&, const EvfSettings&, const CoreRef<CorePool>&,
                       double longestRelease, double overshootLimit);
 
@@ -48,7 +48,7 @@ public:
     void setAttackTime (double);
     void setReleaseTime (double);
 
-    // In place of what the time gave.
+    // These replace the coefficients that followed from the times.
     void setAttackCoef (double coefficient) { now.attackCoef = coefficient; }
     void setReleaseCoef (double coefficient) { now.releaseCoef = coefficient; }
 

@@ -1,7 +1,7 @@
 // EVF: follows the level of the audio.
 #include "engine/stages/followers/evf_modulator.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -28,7 +28,7 @@ public:
     EvfSettings& editSettings() { return kept; }
     void reconfigure() { configure (kept, sampleRate); }
 
-    // In place of what the output balance gave, until the next configure.
+    // Replaces the weight that followed from the output balance, until the next configure.
     void setOutputWeight (double weight) { input.setOutputWeight (weight); }
 
     // Only of a program's follower. Their bounds are the times in samples, scaled for the type.

@@ -22,12 +22,11 @@ struct EvfSettings
     double outputBalance = 0; // from 0, the input, to 1, the output; negative: the sum of both
     double stereoBalance = 0.5;
     double inputAdjust = 0;            // dB
-    double conditionalInputAdjust = 0; // only saved again
+    double conditionalInputAdjust = 0; // has no effect, but is saved again
     bool sideChain = false;
 
-    // With direct routing only a full tick reads the detector, and the input may be delayed.
+    // With direct routing only a full tick reads the detector.
     bool routingDirect = false, routingDirectReversed = false;
-    int preDelayWithInput = 0, preDelayOutputOnly = 0;
 
     CoreString filterSource = "OFF"; // scales the frequency
     double filterFrequency = 0;      // Hz

@@ -1,8 +1,8 @@
 // The way into an envelope follower.
 #include "engine/stages/followers/follower_input.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -19,10 +19,6 @@ void FollowerInput::configure (const EvfSettings& settings, const CoreRef<CorePo
     const auto gain = dbToGain (finiteOrZero (settings.inputAdjust));
     leftWeight = 2 * (1 - stereoBalance) * gain;
     rightWeight = 2 * stereoBalance * gain;
-
-    const auto delay = inputWeight > 0 ? settings.preDelayWithInput : settings.preDelayOutputOnly;
-    if (settings.routingDirect && delay > 0)
-        preDelay.emplace (pool, delay).setDelay (delay);
 
     if (! spec)
         return;
@@ -43,7 +39,7 @@ std::optional<double> FollowerInput::passFloatsTo (CoreEvfb& detector)
     detector.process ({ samples.first (count), second.first (second.empty() ? 0 : count) });
     const auto last = samples[count - 1];
 
-    // The one detector of two channels takes blocks of any length.
+    // Only one channel can have a rest: the detector of two channels takes blocks of any length.
     for (int i = 0; i < rest; ++i)
         samples[i] = std::clamp (samples[count + i], -1.0f, 1.0f);
     fill = rest;

@@ -1,7 +1,7 @@
-// The way into an envelope follower: the mix of a frame, the pre-delay, and the blocks that collect it.
+// The way into an envelope follower: the mix of a frame, and the blocks that collect it.
 #pragma once
 
-#include "engine/stages/delay/delay_line.h"
+#include "engine/runtime/memory/pool_buffer.h"
 #include "engine/stages/followers/detectors/detector.h"
 #include "engine/stages/followers/evf_settings.h"
 
@@ -31,9 +31,6 @@ public:
     bool push (double sample, double left, double right)
     {
         sample = tamed (sample);
-        if (preDelay)
-            sample = preDelay->process (sample);
-
         if (floats[0].empty())
             doubles[fill] = sample;
         else if (floats[1].empty())
@@ -52,7 +49,7 @@ public:
 private:
     static constexpr int kDoublesPerBlock = 16;
 
-    // The square of what is left is neither subnormal nor, as a float, infinite.
+    // Silences samples whose square would be subnormal, or infinite as a float.
     static double tamed (double sample)
     {
         const auto size = std::abs (sample);
@@ -66,7 +63,6 @@ private:
     }
 
     double inputWeight = 0, outputWeight = 0, leftWeight = 1, rightWeight = 1;
-    std::optional<DelayLine> preDelay;
 
     int fill = 0, blockLength = kDoublesPerBlock, granularity = 1;
     std::array<double, kDoublesPerBlock> doubles {};

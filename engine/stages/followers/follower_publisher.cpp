@@ -5,10 +5,10 @@ namespace vorlan
 {
 namespace
 {
-// The time that a signal's top stands for.
+// The time at which a published time signal reads 1.
 constexpr double kLongestEstimateSeconds = 100, kLongestCountSeconds = 1000;
 
-// How many samples a pole needs until only this fraction of its way is left.
+// How many samples a one-pole filter takes until this fraction of a step is left.
 double timeToReach (double fraction, double coefficient)
 {
     if (fraction <= 0 || coefficient <= 0 || coefficient == 1)

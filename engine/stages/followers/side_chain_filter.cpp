@@ -1,8 +1,8 @@
 // What an envelope follower's input passes.
 #include "engine/stages/followers/side_chain_filter.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 #include <numbers>
 #include <utility>

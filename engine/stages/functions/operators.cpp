@@ -14,7 +14,7 @@ constexpr double kThird = 0.33333333333333; // fourteen places, on purpose
 constexpr double kRampSlope = 25;
 constexpr double kHalfSilenceGain = 1.5275660582380732e-05; // half of kSilenceDb
 
-// Both answer the second operand when either is NaN.
+// Both return the second operand when either is NaN.
 double smaller (double first, double second)
 {
     return first < second ? first : second;

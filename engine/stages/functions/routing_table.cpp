@@ -1,7 +1,7 @@
 #include "engine/stages/functions/routing_table.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/controls/named_table.h"
 
 #include <tuple>

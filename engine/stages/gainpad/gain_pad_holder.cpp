@@ -1,6 +1,6 @@
 #include "engine/stages/gainpad/gain_pad_holder.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -2,7 +2,7 @@
 
 #include "engine/convolution/audio_files/wave_reader.h"
 #include "engine/runtime/files/paths.h"
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -34,7 +34,7 @@ std::int32_t RawVectorFile::load (std::string_view path)
 
 SampleArray RawVectorFile::readList (std::string_view path) const
 {
-    // The file system keeps nothing of it, so the next load sees an edit.
+    // The file system doesn't cache the text, so the next load sees an edit.
     const auto text = files->readItemText (path);
     return text ? readCsvValues (*text, pool) : SampleArray();
 }

@@ -1,6 +1,6 @@
 #include "engine/stages/modulators/env_modulator.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -63,7 +63,7 @@ void EnvModulator::tick (double samples)
     signals->publish (output, unitToBipolar (std::abs (level)));
 }
 
-// Without a start level it goes on from where it is.
+// Without a start level, the envelope rises from its present level.
 void EnvModulator::trigger()
 {
     if (current.levels.front() > 0)

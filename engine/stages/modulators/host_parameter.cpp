@@ -1,7 +1,6 @@
 #include "engine/stages/modulators/host_parameter.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
-#include "platform/clock.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -16,12 +15,6 @@ HostParameterSettings gainParameter (const char* name, const char* label, Signal
              .signal = signal,
              .initialValue = 1,
              .linked = false };
-}
-
-double threeSecondsFromNowInDays()
-{
-    constexpr double secondsPerDay = 86400;
-    return (double (platform::millisecondClock()) * 0.001 + 3) / secondsPerDay;
 }
 } // namespace
 
@@ -48,7 +41,7 @@ HostParameterSettings HostParameterSettings::gainOut()
 }
 
 HostParameter::HostParameter (SignalTableRef signalTable, HostParameterSettings settings)
-    : signals (std::move (signalTable)), fixed (std::move (settings)), untouched (fixed.linked)
+    : signals (std::move (signalTable)), fixed (std::move (settings))
 {
     slots[0].value = fixed.initialValue;
     slots[0].direction = fixed.linked ? Direction::same : Direction::none;
@@ -59,7 +52,6 @@ void HostParameter::ValueSlot::restart (double plainValue, bool takesWrites)
     value = plainValue;
     reference = plainValue;
     direction = Direction::same;
-    mark = Direction::none;
     active = takesWrites;
 }
 
@@ -86,18 +78,14 @@ void HostParameter::setNormalized (double normalizedValue, Slot slot)
     target.direction = value == reference  ? Direction::same
                        : value > reference ? Direction::up
                                            : Direction::down;
-    if (target.value.exchange (value) != value)
-    {
-        untouched = false;
-        changeTimeInDays = threeSecondsFromNowInDays();
-    }
+    target.value = value;
 
     if (index == 0)
         publishFirstSlot();
 }
 
-// Another writer may come between the read and the publication. So whoever publishes last looks once more,
-// and goes round again only because somebody else has got ahead.
+// Another thread may write between the read and the publication, so the value is compared once more. The loop
+// is lock-free: it repeats only when another write has succeeded.
 void HostParameter::publishFirstSlot()
 {
     double published;
@@ -132,10 +120,7 @@ void HostParameter::mirror (double normalizedValue)
 void HostParameter::useSecondSlot (bool second)
 {
     if (second)
-    {
         slots[1].restart (fixed.minimum, false);
-        untouched = false;
-    }
     currentSlot = second ? 1 : 0;
 }
 
@@ -145,11 +130,9 @@ void HostParameter::cacheNormalized (Freeze freeze)
         cached = normalized (Slot::current);
 }
 
-HostParameter::Direction HostParameter::reportDirection()
+HostParameter::Direction HostParameter::reportDirection() const
 {
-    auto& slot = slots[currentSlot];
-    if (! fixed.linked || ! slot.active)
-        return Direction::none;
-    return slot.mark = slot.direction.load();
+    const auto& slot = slots[currentSlot];
+    return fixed.linked && slot.active ? slot.direction.load() : Direction::none;
 }
 } // namespace vorlan

@@ -12,7 +12,7 @@ struct HostParameterSettings
     Signal signal = Signal::off;
     double initialValue = 0;
     bool linked = true;  // it reports the direction of its changes
-    bool frozen = false; // for those who respect that, it is fixed at `frozenValue`
+    bool frozen = false; // with Freeze::respect it is fixed at `frozenValue`
     double frozenValue = 0;
 
     // "MIXn", from 1 to 128. Only the first ten have a signal, and 9 and 10 are frozen.
@@ -43,7 +43,7 @@ public:
         respect
     };
 
-    // Of the last normalised write, against the last plain one. The numbers are those that the panel gets.
+    // The last normalised write, compared with the last plain one. The numbers are those that the panel gets.
     enum class Direction : std::int16_t
     {
         none = 0,
@@ -85,15 +85,8 @@ public:
     void cacheNormalized (Freeze freeze = Freeze::ignore);
     double cachedNormalized() const { return cached; }
 
-    // The current slot's direction, which becomes its mark; none unless it is linked and that slot active.
-    Direction reportDirection();
-    Direction slotMark() const { return slots[currentSlot].mark; }
-
-    // Until a normalised write changes the value of a linked parameter, or the second slot is used.
-    bool isUntouched() const { return untouched; }
-
-    // Three seconds after the last such change, in days of platform::millisecondClock; 0 before the first.
-    double changeTime() const { return changeTimeInDays; }
+    // Of the current slot; none unless the parameter is linked and that slot active.
+    Direction reportDirection() const;
 
     // The index of the PRM that it is bound to.
     std::int16_t tag() const { return boundPrm; }
@@ -107,7 +100,7 @@ private:
     struct ValueSlot
     {
         std::atomic<double> value { 0 }, reference { 0 };
-        std::atomic<Direction> direction { Direction::none }, mark { Direction::none };
+        std::atomic<Direction> direction { Direction::none };
         std::atomic<bool> active { false };
 
         void restart (double plainValue, bool takesWrites);
@@ -121,8 +114,7 @@ private:
     const HostParameterSettings fixed;
     std::array<ValueSlot, 2> slots;
     std::atomic<int> currentSlot { 0 };
-    std::atomic<bool> untouched;
     std::atomic<std::int16_t> boundPrm { kNoTag };
-    std::atomic<double> step { 1.0 / 128 }, cached { 0 }, changeTimeInDays { 0 }, aux { -2 };
+    std::atomic<double> step { 1.0 / 128 }, cached { 0 }, aux { -2 };
 };
 } // namespace vorlan

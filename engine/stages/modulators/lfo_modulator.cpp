@@ -1,6 +1,6 @@
 #include "engine/stages/modulators/lfo_modulator.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -69,8 +69,8 @@ void LfoModulator::advancePhase (double step)
     if (! std::isfinite (next))
         return;
 
-    // Dropping whole cycles keeps small steps from getting lost. It stays outside -1 to 1, where the two ends
-    // of a cycle would be told apart.
+    // Dropping whole cycles keeps the phase precise enough for small steps. It stays outside -1 to 1, where
+    // -1 and 1 would be told apart, though they are the same point of the cycle.
     phase = std::abs (next) < kFoldingPhase ? flushSubnormal (next)
                                             : std::fmod (next, 2) + std::copysign (2.0, next);
     phaseOffset = offset;

@@ -1,7 +1,7 @@
 #include "engine/stages/modulators/prm_modulator.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/text/runtime_texts.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -26,7 +26,7 @@ struct PrmSettings
     bool teskII = false; // its section is called TESKIIPRMn
 };
 
-// Belongs to one thread at a time. It meets the tick in signals only, so `evaluate` may run beside one.
+// Belongs to one thread at a time. It shares only signals with the tick, so `evaluate` may run beside that.
 class PrmModulator
 {
 public:

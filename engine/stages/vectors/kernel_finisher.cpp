@@ -21,7 +21,7 @@ void KernelFinisher::allocateSet (int index, int length)
 {
     if (sets[index].size() != length)
     {
-        sets[index] = { context, length };
+        sets[index] = { pool, length };
         source.sets[index] = { .kernels = sets[index].pointers() };
         isUpToDate[index] = false;
         ++source.writeCount;
@@ -31,22 +31,22 @@ void KernelFinisher::allocateSet (int index, int length)
 
 void KernelFinisher::buildFadeIn (int count, int curveType)
 {
-    fadeInWindow = { context, count };
-    makeFadeCurve (fadeInWindow.all(), curveType);
-    invertCurve (fadeInWindow.all());
+    fadeIn = { pool, count };
+    makeFadeCurve (fadeIn.all(), curveType);
+    invertCurve (fadeIn.all());
     outdateSets();
 }
 
 void KernelFinisher::buildFadeOut (int count, int curveType)
 {
-    fadeOuts[0] = { context, count };
+    fadeOuts[0] = { pool, count };
     makeFadeCurve (fadeOuts[0].all(), curveType);
     outdateSets();
 }
 
 void KernelFinisher::buildCrossfadeRamp (int count)
 {
-    fadeOuts[1] = { context, count };
+    fadeOuts[1] = { pool, count };
     for (int step = 0; auto& value : fadeOuts[1].all())
         value = 1 - double (step++) / std::max (count - 1, 1);
     outdateSets();
@@ -63,18 +63,12 @@ bool KernelFinisher::finish (const KernelPair& mix)
     if (sets[0].size() == 0 || std::exchange (isUpToDate[source.currentSet], true))
         return false;
 
-    auto& set = source.sets[source.currentSet];
-    const auto [left, right] = set.kernels;
-    const auto& fadeOut = fadeOuts[selectedFadeOut];
-    const auto routines = bufferRoutinesOf (context.algorithm);
-    auto* routineContext = routineContextOf (context);
+    auto& kernels = sets[source.currentSet];
+    std::copy_n (mix.left.data(), source.currentLength, kernels.left.data());
+    std::copy_n (mix.right.data(), source.currentLength, kernels.right.data());
+    kernels.fade (source.currentLength, fadeIn.all(), fadeOuts[selectedFadeOut].all());
 
-    routines.copy (routineContext, left, mix.left.data(), source.currentLength, 0, false);
-    routines.copy (routineContext, right, mix.right.data(), source.currentLength, 0, false);
-    routines.finish (routineContext, source.currentLength, left, right, fadeInWindow.size(),
-                     fadeInWindow.data(), fadeOut.size(), fadeOut.data());
-
-    set.isMixed = true;
+    source.sets[source.currentSet].isMixed = true;
     ++source.writeCount;
     return true;
 }

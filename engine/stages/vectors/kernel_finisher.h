@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/convolution/player/kernel_source.h"
-#include "engine/stages/vectors/kernel_memory.h"
+#include "engine/stages/vectors/kernel_mixing.h"
 
 namespace vorlan
 {
@@ -10,8 +10,8 @@ namespace vorlan
 class KernelFinisher
 {
 public:
-    KernelFinisher (const NodeContext& nodeContext, KernelSource& owner)
-        : context (nodeContext), source (owner)
+    KernelFinisher (CoreRef<CorePool> kernelPool, KernelSource& owner)
+        : pool (std::move (kernelPool)), source (owner)
     {
     }
 
@@ -34,14 +34,14 @@ public:
 private:
     void allocateSet (int index, int length);
 
-    const NodeContext& context;
+    CoreRef<CorePool> pool;
     KernelSource& source;
 
     std::array<KernelPair, 2> sets;
     std::array<bool, 2> isUpToDate {};
 
-    Kernel fadeInWindow;
-    std::array<Kernel, 2> fadeOuts; // of the two length sets
+    SampleArray fadeIn;
+    std::array<SampleArray, 2> fadeOuts; // of the two length sets
     int selectedFadeOut = 0;
 };
 } // namespace vorlan

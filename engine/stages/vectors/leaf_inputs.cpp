@@ -3,8 +3,8 @@
 
 #include "bridges/effects/time_stretch.h"
 #include "bridges/kernel_routines.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/integers.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -26,10 +26,10 @@ double writeSide (std::span<double> side, std::span<const double> samples, std::
 }
 
 // The fade ends where the kernel does, also when it is the longer of the two.
-void fadeEnd (const KernelPair& kernels, int length, std::span<const double> fade)
+void fadeEnd (KernelPair& kernels, int length, std::span<const double> fade)
 {
     const auto count = std::min (length, int (fade.size()));
-    bridges::mkefo (length, count, kernels.left.data(), kernels.right.data(), fade.last (count).data());
+    bridges::fadeOutEnd (length, count, kernels.left.data(), kernels.right.data(), fade.last (count).data());
 }
 } // namespace
 
@@ -39,7 +39,7 @@ void LeafInputs::set (int index, std::span<const double> left, std::span<const d
     const auto zeros = std::size_t (std::max (leadingZeros, 0));
     auto& input = inputs[index];
     input.playing.fitTo (
-        context,
+        context.pool,
         length > 0 ? length : saturatedInteger (double (zeros + std::max (left.size(), right.size()))));
     input.level = std::max (writeSide (input.playing.left.all(), left, zeros),
                             writeSide (input.playing.right.all(), right, zeros));
@@ -49,12 +49,12 @@ void LeafInputs::fitTo (int length)
 {
     for (auto& input : inputs)
     {
-        input.playing.fitTo (context, length);
+        input.playing.fitTo (context.pool, length);
         if (! stretchable)
             continue;
 
-        input.saved.fitTo (context, length);
-        input.stretched.fitTo (context, length);
+        input.saved.fitTo (context.pool, length);
+        input.stretched.fitTo (context.pool, length);
     }
 }
 
@@ -66,7 +66,7 @@ void LeafInputs::copyUnstretchedFrom (const LeafInputs& other)
 
 void LeafInputs::clearStart (int count)
 {
-    for (const auto& input : inputs)
+    for (auto& input : inputs)
         for (auto* side : input.playing.pointers())
             std::fill_n (side, std::min (count, input.playing.size()), 0.0);
 }
@@ -112,11 +112,9 @@ double LeafInputs::normalise (const VectorNodeSettings& settings, double target)
     if (loudest.value_or (0) == 0)
         return 0;
 
-    const auto scale = bufferRoutinesOf (context.algorithm).scale;
-    for (const auto& input : inputs)
+    for (auto& input : inputs)
         if (input.level > 0)
-            scale (routineContextOf (context), input.playing.left.data(), input.playing.right.data(),
-                   input.playing.size(), finiteOrZero (gainOf (input) / *loudest));
+            input.playing.scale (finiteOrZero (gainOf (input) / *loudest));
     return *loudest;
 }
 
@@ -127,8 +125,8 @@ void LeafInputs::prepareStretch()
 
     for (auto& input : inputs)
     {
-        input.saved = { context, input.playing.size() };
-        input.stretched = { context, input.playing.size() };
+        input.saved = { context.pool, input.playing.size() };
+        input.stretched = { context.pool, input.playing.size() };
         input.saved.copyFrom (input.playing);
     }
     stretchable = true;

@@ -1,7 +1,8 @@
 // The kernels that a leaf of a vector tree mixes, with what normalising and stretching them takes.
 #pragma once
 
-#include "engine/stages/vectors/kernel_memory.h"
+#include "engine/stages/vectors/kernel_mixing.h"
+#include "engine/stages/vectors/node_settings.h"
 
 namespace vorlan
 {
@@ -13,7 +14,7 @@ public:
 
     const KernelPair& operator[] (int index) const { return inputs[index].playing; }
 
-    // A length of 0 takes all that is given.
+    // With a length of 0, the kernel becomes as long as the zeros and samples together.
     void set (int index, std::span<const double> left, std::span<const double> right, int leadingZeros,
               int length);
     void fitTo (int length);

@@ -1,7 +1,7 @@
 // A node's gains, pan and liquid smoothing.
 #include "engine/stages/vectors/node_mixer.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 #include <numbers>
 
@@ -12,8 +12,8 @@ namespace
 constexpr double kLeastLiquid = 0.01, kMostLiquid = 0.99;
 constexpr double kNegligibleResidue = 1e-20;
 
-// Every mix builds on the last one. A greater gain would leave more there than the negligible residue can
-// hide.
+// Each mix keeps a share of the last one. After a greater gain, what is left of an old mix could still be
+// heard when it counts as negligible.
 constexpr double kGreatestGain = 1e10;
 
 // A load rounds to nearest and the audio thread toward zero, so the same Controls give other last digits.
@@ -62,7 +62,7 @@ MixParameters NodeMixer::parametersFor (const AxisChoice& choice, double liquidS
     if (! isPanned())
         return parameters;
 
-    // The side that it pans away from turns towards the other.
+    // Constant-power rotation: the far channel is mixed into the near one.
     const auto angle = finiteOrZero (panControl.value() * panFactor * std::numbers::pi / 2);
     (angle >= 0 ? parameters.a : parameters.d) = std::cos (angle);
     (angle >= 0 ? parameters.b : parameters.c) = std::sin (std::abs (angle));

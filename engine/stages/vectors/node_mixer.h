@@ -1,12 +1,13 @@
 // A node's gains, pan and liquid smoothing, and the test whether it has to mix at all.
 #pragma once
 
+#include "engine/stages/vectors/kernel_mixing.h"
 #include "engine/stages/vectors/vector_axis.h"
 
 namespace vorlan
 {
-// Each mix keeps the share h of the old output and adds 1 - h of the target. Once nothing has changed for
-// so long that no old content is left, the node has converged and mixes no more.
+// One-pole smoothing: each mix keeps the share h of the old output and adds 1 - h of the target. Once nothing
+// has changed for so long that no old content is left, the node has converged and mixes no more.
 class NodeMixer
 {
 public:
@@ -22,7 +23,7 @@ public:
     // The target has been mixed: that step will change nothing.
     void markConverged (const MixParameters& step);
 
-    // For changes that the parameters don't show.
+    // Makes the node mix again after a change that the parameters don't show.
     void restart() { lastStep.reset(); }
 
     bool isConverged() const { return converged; }

@@ -1,7 +1,6 @@
 // What a vector node is built from.
 #pragma once
 
-#include "engine/convolution/algorithms/algorithm_table.h"
 #include "engine/convolution/sync_bus/sync_bus_bank.h"
 #include "engine/stages/controls/change_watch.h"
 #include "engine/stages/controls/control.h"
@@ -21,13 +20,12 @@ struct NodeContext
 {
     CoreRef<CorePool> pool;
     SignalTableRef signals;
-    CoreRef<SyncBusBank> bank = {};            // may be empty
-    const AlgorithmTable* algorithm = nullptr; // for its buffer routines; it outlives the nodes
-    int rate = 44100;                          // of the inputs
+    CoreRef<SyncBusBank> bank = {}; // may be empty
+    int rate = 44100;               // of the inputs
     StretchSettings stretch = {};
 };
 
-// How the two inputs around a position share the output. Any other number silences it.
+// How the two inputs around a position share the output. Any other number silences the output.
 enum class SwitchMode : int
 {
     linear,

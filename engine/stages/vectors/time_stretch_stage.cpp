@@ -2,7 +2,7 @@
 #include "engine/stages/vectors/time_stretch_stage.h"
 
 #include "engine/runtime/log/engine_log.h"
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {

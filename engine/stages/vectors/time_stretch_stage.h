@@ -39,7 +39,7 @@ public:
     bool isAttached() const { return node.isSet(); }
     int targetIndex() const { return std::max (settings.target, 0) - 1; }
 
-    // Starts a job when the source has moved. While one runs, a later call will.
+    // Starts a job when the source has moved. While another job runs, that is left to a later call.
     void handOver();
 
 private:

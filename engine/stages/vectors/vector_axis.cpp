@@ -1,16 +1,16 @@
 // A node's vector axis.
 #include "engine/stages/vectors/vector_axis.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 namespace vorlan
 {
 namespace
 {
-// As a share of the axis. Rounding moves a position that little away from the input that its source means.
+// As a share of the axis. Rounding may move a position this far from the input that its source means.
 constexpr double kSamePosition = 1e-9;
 
-// Of the lower input and of the upper, from the position's distances to them.
+// The weights of the lower and the upper input, from their distances to the position.
 std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double toUpper)
 {
     switch (mode)

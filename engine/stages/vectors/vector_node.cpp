@@ -2,8 +2,8 @@
 #include "engine/stages/vectors/vector_node.h"
 
 #include "engine/runtime/numbers/curves.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/integers.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -37,7 +37,7 @@ VectorNode::VectorNode (NodeContext nodeContext, VectorNodeSettings newSettings,
       children (std::move (newChildren)), leafInputs (context, isLeaf() ? inputCount() : 0),
       inputLefts (inputCount()), inputRights (inputCount()), divider { nodeSettings.divider },
       childDivider { nodeSettings.childDivider }, axis (context.signals, nodeSettings),
-      mixer (context.signals, nodeSettings), finisher (context, *this)
+      mixer (context.signals, nodeSettings), finisher (context.pool, *this)
 {
     if (! isLeaf() && std::ssize (children) != inputCount())
         throw CoreAnsx ("A vector node needs a child for each of its inputs");
@@ -113,7 +113,7 @@ void VectorNode::dropLengths()
 void VectorNode::makeRoom (int room)
 {
     leafInputs.fitTo (room);
-    mix.fitTo (context, room);
+    mix.fitTo (context.pool, room);
     collectInputs();
 
     if (context.bank.isSet())
@@ -148,7 +148,7 @@ void VectorNode::useLength (int length)
     if (length == currentLength)
         return;
 
-    // What lies beyond the old length has not followed the mixes since.
+    // Samples beyond the old length are out of date: no mix has written them since.
     if (length > currentLength)
         for (auto* side : mix.pointers())
             std::fill (side + currentLength, side + length, 0.0);
@@ -291,15 +291,18 @@ bool VectorNode::areChildrenAtRest() const
 
 void VectorNode::mixStep (Mixing mixing, const MixParameters& parameters)
 {
-    const auto routine = mixing == Mixing::firstValue ? mixScalar : bufferRoutinesOf (context.algorithm).mix;
-    routine (routineContextOf (context), { .vectorMode = nodeSettings.source.has_value(),
-                                           .pan = mixer.isPanned(),
-                                           .parameters = parameters,
-                                           .length = currentLength,
-                                           .inputLefts = inputLefts,
-                                           .inputRights = inputRights,
-                                           .left = mix.left.data(),
-                                           .right = mix.right.data() });
+    const MixJob job { .vectorMode = nodeSettings.source.has_value(),
+                       .pan = mixer.isPanned(),
+                       .parameters = parameters,
+                       .length = currentLength,
+                       .inputLefts = inputLefts,
+                       .inputRights = inputRights,
+                       .output = mix.pointers() };
+    if (mixing == Mixing::firstValue)
+        mixFirstValue (job);
+    else
+        mixKernels (job);
+
     hasMixed = true;
     outputHasChanged();
 }
@@ -345,7 +348,7 @@ void VectorNode::writeToSyncBus (OutputPair kernels)
 void VectorNode::prepareStretch()
 {
     const CoreLock::Hold hold (resizeLock);
-    stretchFade = { context, microsecondsToSamples (context.rate, context.stretch.fadeMicroseconds) };
+    stretchFade = { context.pool, microsecondsToSamples (context.rate, context.stretch.fadeMicroseconds) };
     makeFadeCurve (stretchFade.all(), context.stretch.fadeCurve);
     forEachNode ([] (VectorNode& node) { node.leafInputs.prepareStretch(); });
     stretchable = true;

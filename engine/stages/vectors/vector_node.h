@@ -105,7 +105,7 @@ protected:
     void tickTree (Mixing, bool force);
 
 private:
-    // Lets the first call pass, and then every nth.
+    // Lets the first of every `period` calls pass.
     struct Divider
     {
         bool isDue();
@@ -152,7 +152,7 @@ private:
 
     // Of the root. A stretch holds resizeLock, and for its commit also mixLock.
     bool stretchable = false;
-    Kernel stretchFade;
+    SampleArray stretchFade;
     CoreLock resizeLock, mixLock;
 };
 } // namespace vorlan

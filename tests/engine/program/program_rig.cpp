@@ -173,12 +173,15 @@ Samples ProgramRig::play (const Samples& input, int algorithm)
         player.node = element.node;
         player.programLatency = program.latency();
         player.reinitAlgorithm();
-        player.processUnitStep (index == 0, index == program.lastElement(),
-                                { { input.data(), input.data() },
-                                  { left.data(), right.data() },
-                                  element.kernels(),
-                                  int (input.size()) },
-                                { chainLeft.data(), chainRight.data() });
+
+        const UnitCall call { { input.data(), input.data() },
+                              { left.data(), right.data() },
+                              element.kernels(),
+                              int (input.size()) };
+        if (index == program.lastElement())
+            player.processBlock (call, OutputMode::add);
+        else
+            player.processChainStep (index == 0, call, { chainLeft.data(), chainRight.data() });
     }
     return left;
 }

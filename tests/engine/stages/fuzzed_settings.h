@@ -3,7 +3,7 @@
 
 #include "engine/runtime/containers/counted_handle.h"
 #include "engine/runtime/memory/memory_pool.h"
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "tests/support/mutation_fuzzer.h"
 
 #include <sstream>

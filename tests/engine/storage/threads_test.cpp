@@ -73,9 +73,10 @@ TEST_F (SharedFileSystem, aChangeThatOvertakesTheReadingOfItsItemIsNotUndone)
     {
         if (const auto change = std::exchange (meanwhile, nullptr))
             change();
-        return bridges::aml8u (bytes);
+        return bridges::allocateAligned (bytes);
     };
-    CoreFsys overtaken (CoreRef<CorePool>::make (CorePool::BlockSource { takeAfterChange, bridges::afr8u }));
+    CoreFsys overtaken (
+        CoreRef<CorePool>::make (CorePool::BlockSource { takeAfterChange, bridges::freeAligned }));
 
     const std::function<void()> changes[] = { [&] { overtaken.loadFile (paths[1]); },
                                               [&] { overtaken.setItemData ("text", versions[1]); } };

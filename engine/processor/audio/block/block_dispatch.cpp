@@ -70,7 +70,7 @@ int BlockDispatch::runBesideWorker (const Block& block, bool mayHandOver)
     // that the worker still has. Nobody else can hold workerDone here, since all other threads take
     // processingLock first.
     parts.gate.workerDone.acquire();
-    if (parts.units.forcedHandOff || (parts.units.workerHandOff && mayHandOver))
+    if (parts.units.workerHandOff && mayHandOver)
     {
         worker->handOver (block);
         return 0;

@@ -6,10 +6,10 @@
 #include "engine/processor/programs/host_controls.h"
 #include "engine/processor/programs/unit_set.h"
 #include "engine/program/program_chain.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/stages/blending/blender.h"
 #include "engine/stages/clipping/clipper.h"
 #include "engine/stages/clipping/external_modulator.h"
-#include "engine/stages/controls/foreign_numbers.h"
 #include "engine/stages/delay/delayer.h"
 #include "engine/stages/gainpad/gain_pad_holder.h"
 

@@ -3,8 +3,8 @@
 
 #include "engine/program/program_chain.h"
 #include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/stages/clipping/external_modulator.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

@@ -4,9 +4,9 @@
 #include "engine/processor/programs/unit_set.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/numbers/curves.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/integers.h"
 #include "engine/runtime/text/text_editing.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {

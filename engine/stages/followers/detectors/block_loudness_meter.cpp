@@ -1,8 +1,8 @@
 // The engine's own loudness meter.
 #include "engine/stages/followers/detectors/block_loudness_meter.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 #include <utility>
 

@@ -1,7 +1,7 @@
 // Counts loudness levels in steps of 0.1 dB.
 #include "engine/stages/followers/detectors/level_histogram.h"
 
-#include "engine/stages/controls/foreign_numbers.h"
+#include "engine/runtime/numbers/foreign_numbers.h"
 
 #include <algorithm>
 #include <numeric>

@@ -20,8 +20,7 @@ public:
     void add (float level);
     std::int64_t count() const { return entries; }
 
-    // These need at least one entry. The level of the mean power: of all entries, and of those from a gate
-    // up, which is no higher than the highest.
+    // The level of the mean power, of all entries or of those from a gate up. At least one entry must count.
     float meanLevel() const { return meanLevelFrom (kLowestLevel); }
     float meanLevelFrom (float gate) const;
 

@@ -1,8 +1,9 @@
-// Detectors that move like the needle or the bar of a level meter. The tiny sums keep subnormals away.
+// Detectors that move like the needle or the bar of a level meter. Tiny constants are added to keep
+// subnormals away.
 #include "engine/stages/followers/detectors/level_meters.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 namespace vorlan
 {
@@ -21,7 +22,7 @@ void forEachGroup (std::span<const float> samples, Action action)
         action (samples.subspan (start).first<kGroup>());
 }
 
-// At a rate too low for them, the filters blow up.
+// The filters are unstable when the sample rate is too low.
 float keptWithin (float state, float low, float high)
 {
     return std::clamp (float (finiteOrZero (state)), low, high);

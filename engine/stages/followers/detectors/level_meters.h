@@ -113,7 +113,7 @@ private:
     PeakSinceReading peak;
 };
 
-// The quicker one, and the slower.
+// Two peak programme meters: this one is the quicker.
 struct CoreEvf4 final : ProgrammeMeter
 {
     explicit CoreEvf4 (float sampleRate) : ProgrammeMeter ({ 450, 1300, 5.4f }, 0.5108f, sampleRate) {}
@@ -154,7 +154,7 @@ private:
     float fall = 0; // over a block of that size
 };
 
-// CoreEvf2's meter on the plain samples.
+// The fast peak meter of CoreEvf2, without the oversampling.
 class CoreEvf9 final : public CoreEvfb
 {
 public:

@@ -1,8 +1,8 @@
 // Loudness and peaks after EBU R 128, measured by libebur128.
 #include "engine/stages/followers/detectors/r128_detector.h"
 
+#include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 #include <ebur128.h>
 

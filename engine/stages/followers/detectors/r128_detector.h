@@ -35,8 +35,8 @@ private:
     std::unique_ptr<R128Measurement> measurement;
 };
 
-// The same for the loudness of a sliding window, of which it sums each step once. The library would sum the
-// whole window at every reading.
+// The same for momentary and short-term loudness, from the powers of 10 ms steps. The library would sum the
+// samples of the whole window at every reading.
 class SlidingLoudness final : public CoreEvfb
 {
 public:

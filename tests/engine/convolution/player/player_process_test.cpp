@@ -118,12 +118,9 @@ TEST (PlayerProcess, sumsAPowerSeriesOfTheInputInEveryKindOfChain)
                 rigs[units].player.processBlockPartitioned (OutputMode::add, call (units), {}, chain);
             }
             for (int unit = kind == Kind::smooth; unit < units; ++unit)
-                if (kind == Kind::plain)
-                    rigs[unit].player.processChainStep (unit == 0, call (unit), chain);
-                else
-                    rigs[unit].player.processUnitStep (unit == 0, false, call (unit), chain);
+                rigs[unit].player.processChainStep (unit == 0, call (unit), chain);
             if (kind == Kind::hybrid)
-                rigs[units].player.processUnitStep (false, true, call (units), chain);
+                rigs[units].player.processBlock (call (units), OutputMode::add);
         }
 
         for (const auto side : { 0, 1 })

@@ -46,7 +46,7 @@ TEST (PlayerSetUp, playsWithEveryAlgorithmThatIsAvailableButTheOneForUnloadedEle
     {
         UnitRig rig (nodeWith (both ({ 1.0 })), { .level = level });
         const auto available = level >= 1 && level <= 26 && (level < 12 || level > 16);
-        EXPECT_EQ (rig.player.table.isAvailable (level), available) << level;
+        EXPECT_EQ (AlgorithmTable::isAvailable (level), available) << level;
         EXPECT_EQ (rig.play (kOnes, 4), level == 17 ? kSilence : kOnes) << level;
     }
 }

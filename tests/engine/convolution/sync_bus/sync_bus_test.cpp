@@ -60,7 +60,7 @@ TEST_F (SyncBus, anEntryOfSingleChannelsIsActiveOnceItHasBothUntilItGrowsOrIsRes
     EXPECT_EQ (sum ({ 0, 0 }, 3), silence);
 }
 
-TEST_F (SyncBus, scalesABlockAndAlignsItsPolarity)
+TEST_F (SyncBus, alignsThePolarityOfABlock)
 {
     struct Case
     {
@@ -68,9 +68,8 @@ TEST_F (SyncBus, scalesABlockAndAlignsItsPolarity)
         double factor;
     };
     bank->reserve (0, 8);
-    for (const auto& c : { Case { { .gain = 0 }, 1 },
-                           { { .position = 1, .gain = 0.5 }, 0.5 },
-                           { { .position = 1, .gain = 0.5, .alignPolarity = true }, -0.5 },
+    for (const auto& c : { Case { { .position = 1 }, 1 },
+                           { { .position = 1, .alignPolarity = true }, -1 },
                            { { .position = 0, .alignPolarity = true }, 1 },
                            { { .position = 2, .alignPolarity = true }, 1 } })
     {
@@ -147,10 +146,10 @@ TEST_F (SyncBus, theAudioThreadDoesNotWaitForABusyEntry)
         isInside = true;
         while (! mayGoOn)
             std::this_thread::yield();
-        return bridges::aml8u (bytes);
+        return bridges::allocateAligned (bytes);
     };
-    bank =
-        CoreRef<SyncBusBank>::make (CoreRef<CorePool>::make (CorePool::BlockSource { take, bridges::afr8u }));
+    bank = CoreRef<SyncBusBank>::make (
+        CoreRef<CorePool>::make (CorePool::BlockSource { take, bridges::freeAligned }));
     BusKernels kernels (pool, bank, { 0, 1 }, 4);
 
     std::jthread loader ([&] { bank->reserve (1, 4); });

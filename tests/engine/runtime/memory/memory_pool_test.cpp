@@ -24,10 +24,11 @@ struct Source
         requests.push_back (bytes);
         if (refusals-- > 0)
             return nullptr;
-        return std::memset (static_cast<char*> (bridges::aml8u (bytes + offset)) + offset, 0xAB, bytes);
+        return std::memset (static_cast<char*> (bridges::allocateAligned (bytes + offset)) + offset, 0xAB,
+                            bytes);
     }
 
-    static void giveBack (void* block) { bridges::afr8u (static_cast<char*> (block) - offset); }
+    static void giveBack (void* block) { bridges::freeAligned (static_cast<char*> (block) - offset); }
 
     static CoreRef<CorePool> makePool (int refuseFirst = 0, unsigned misalignment = 0)
     {

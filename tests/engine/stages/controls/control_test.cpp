@@ -1,6 +1,5 @@
 #include "engine/stages/controls/change_watch.h"
 #include "engine/stages/controls/control.h"
-#include "engine/stages/controls/foreign_numbers.h"
 
 #include <gtest/gtest.h>
 
@@ -146,15 +145,6 @@ TEST (ChangeWatch, seesEachChangeOnce)
     EXPECT_FALSE (watch.changed (0, 1e-300));
     watch.forget();
     EXPECT_TRUE (watch.changed (0, 1e-300));
-}
-
-TEST (ForeignNumbers, saturateAsIntegers)
-{
-    EXPECT_EQ (saturatedInteger (-2.9), -2);
-    EXPECT_EQ (saturatedInteger (3e9), INT32_MAX);
-    EXPECT_EQ (saturatedInteger (-HUGE_VAL), INT32_MIN);
-    EXPECT_EQ (saturatedInteger (std::nan ("")), 0);
-    EXPECT_EQ (saturatedInteger<std::int64_t> (0x1p63), INT64_MAX);
 }
 } // namespace
 } // namespace vorlan

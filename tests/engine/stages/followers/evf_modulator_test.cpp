@@ -252,10 +252,7 @@ TEST_F (Followers, mixTheirInputByItsBalances)
                          { { .outputBalance = -1 }, 15 },
                          { { .outputBalance = 0.5, .stereoBalance = 0 }, 2.5 },
                          { { .stereoBalance = 1, .inputAdjust = 20 }, 20 },
-                         { { .source = "MIX1" }, 0.75 },
-                         { { .routingDirect = true, .preDelayWithInput = 3 }, 0 },
-                         { { .routingDirect = true, .preDelayWithInput = 2, .preDelayOutputOnly = 3 }, 1.5 },
-                         { { .outputBalance = 1, .routingDirect = true, .preDelayOutputOnly = 3 }, 0 } };
+                         { { .source = "MIX1" }, 0.75 } };
     signals->publish (Signal::mix1, 0.5);
     for (const auto& c : cases)
     {
@@ -497,8 +494,6 @@ EvfSettings followerSettingsFrom (FuzzedSettings& words)
              .stereoBalance = words.number(),
              .inputAdjust = words.number(),
              .routingDirect = words.flag(),
-             .preDelayWithInput = words.size(),
-             .preDelayOutputOnly = words.size(),
              .filterSource = words.text(),
              .filterFrequency = words.number(),
              .filterOrder = words.integer(),
@@ -549,7 +544,7 @@ TEST (FollowerFuzz, anySettingsRunOrEndInAnError)
     for (int type = 0; type < kTypeCount; ++type)
         plan.seeds.push_back (
             "8000 3 " + std::to_string (type)
-            + " 5 50 5 50 MIX1 MIX1 - 0.5 0.5 3 1 2 2 MIX1 900 4 0 OFF OFF 3 0.01 0.1 2 5 1 BUS1 - - 1 1");
+            + " 5 50 5 50 MIX1 MIX1 - 0.5 0.5 3 1 MIX1 900 4 0 OFF OFF 3 0.01 0.1 2 5 1 BUS1 - - 1 1");
     fuzz (plan, runFuzzedFollower);
 }
 } // namespace

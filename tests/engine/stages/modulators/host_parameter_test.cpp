@@ -44,23 +44,16 @@ TEST_F (HostParameters, reportTheirDirectionAgainstTheLastPlainWrite)
     mix.setPlain (0.25, true);
     mix.setNormalized (0.625);
     EXPECT_EQ (mix.reportDirection(), Direction::same);
-    EXPECT_TRUE (mix.isUntouched());
-    EXPECT_EQ (mix.changeTime(), 0);
 
     for (auto [value, direction] :
          { std::pair (1.0, Direction::up), { 0.75, Direction::up }, { 0.5, Direction::down } })
     {
-        const auto markBefore = mix.slotMark();
         mix.setNormalized (value);
-        EXPECT_EQ (mix.slotMark(), markBefore);
         EXPECT_EQ (mix.reportDirection(), direction) << value;
-        EXPECT_EQ (mix.slotMark(), direction);
     }
-    EXPECT_FALSE (mix.isUntouched());
-    EXPECT_GT (mix.changeTime(), 0);
 
     mix.setPlain (0, true);
-    EXPECT_EQ (mix.slotMark(), Direction::none);
+    EXPECT_EQ (mix.reportDirection(), Direction::same);
 }
 
 TEST_F (HostParameters, secondSlotStartsAnewAndNeverReachesTheSignal)

@@ -27,18 +27,10 @@ struct Vectors : testing::Test, NodeRig
 
 TEST_F (Vectors, glideToTheirTargetAndThenMixNoMore)
 {
-    static int mixes;
-    mixes = 0;
-    AlgorithmTable table;
-    table.selected = AlgorithmTable::kFallback;
-    table.entries[table.selected].routines.mix = [] (void*, const MixJob& job)
-    {
-        ++mixes;
-        bufferRoutinesOf (nullptr).mix (nullptr, job);
-    };
-    context.algorithm = &table;
-
     const auto node = root ({ { 1 }, { 2 }, { 4 } }, { .source = "MIX1", .liquidFactor = 0.5 });
+    const auto writesBefore = node->writeCount;
+    const auto mixes = [&] { return node->writeCount - writesBefore; };
+
     move (-0.75);
     for (const auto expected : { 0.625, 0.9375, 1.09375 })
     {
@@ -48,13 +40,13 @@ TEST_F (Vectors, glideToTheirTargetAndThenMixNoMore)
 
     for (int i = 0; i < 100; ++i)
         step (*node);
-    EXPECT_EQ (mixes, 67);
+    EXPECT_EQ (mixes(), 67u);
     EXPECT_DOUBLE_EQ (kernelOf (*node)[0], 1.25);
 
     move (1);
     for (int i = 0; i < 100; ++i)
         step (*node);
-    EXPECT_EQ (mixes, 2 * 67);
+    EXPECT_EQ (mixes(), 2 * 67u);
     EXPECT_DOUBLE_EQ (kernelOf (*node)[0], 4);
 }
 
@@ -373,10 +365,10 @@ TEST_F (Vectors, passByABusyEntryAndWriteItAtALaterTick)
     {
         for (isInside = stalls.load(); stalls;)
             std::this_thread::yield();
-        return bridges::aml8u (bytes);
+        return bridges::allocateAligned (bytes);
     };
-    context.bank =
-        CoreRef<SyncBusBank>::make (CoreRef<CorePool>::make (CorePool::BlockSource { take, bridges::afr8u }));
+    context.bank = CoreRef<SyncBusBank>::make (
+        CoreRef<CorePool>::make (CorePool::BlockSource { take, bridges::freeAligned }));
 
     const auto node = root ({ { 1, 2 } }, { .liquidSource = "OFF", .syncBus = 3 });
     ConModulator reader (signals, context.bank);
@@ -398,26 +390,15 @@ TEST_F (Vectors, passByABusyEntryAndWriteItAtALaterTick)
     EXPECT_EQ (onBus (3, 2), (Samples { 1, 2 }));
 }
 
-TEST_F (Vectors, giveAllTheirMemoryBackThroughTheRoutineThatTookIt)
+TEST_F (Vectors, giveAllTheirMemoryBack)
 {
-    static int held;
-    held = 0;
-    AlgorithmTable table;
-    table.selected = 1;
-    table.entries[1].routines.allocate = [] (void*, CorePool& from, int count)
-    { return ++held, bufferRoutinesOf (nullptr).allocate (nullptr, from, count); };
-    table.entries[1].routines.free = [] (void*, CorePool& to, double* samples) { --held, to.free (samples); };
-    context.algorithm = &table;
-
     auto node = root (inner ({}, leaf ({ { 1, 2 }, { 3 } })), 4);
     node->buildFadeOut (2);
     node->prepareStretch();
-    EXPECT_GT (held, 0);
+    EXPECT_GT (pool->allocated(), 0);
 
-    table.selected = 2;
     node->resize (8);
     node.reset();
-    EXPECT_EQ (held, 0);
     EXPECT_EQ (pool->allocated(), 0);
 }
 

@@ -1,4 +1,4 @@
-// What makes a number from a program document, or a sum of such numbers, safe to use.
+// What makes a number from a document or a file, or a sum of such numbers, safe to use.
 #pragma once
 
 #include <cmath>
