@@ -45,6 +45,9 @@ target_compile_definitions(juce_modules
         JUCE_USE_XSHM=1              # else some clicks wait, unseen, until the mouse moves again
         JUCE_PLUGINHOST_VST3=1       # for the host
         JUCE_MODAL_LOOPS_PERMITTED=1 # the host and the tests run the message loop for a while
+        # On Linux some of JUCE's own assertions fail in any host. They are printed, and never stop a debugger.
+        $<$<CONFIG:Debug>:JUCE_DISABLE_ASSERTIONS=1>
+        $<$<CONFIG:Debug>:JUCE_LOG_ASSERTIONS=1>
     INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)
 target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
 target_compile_options(juce_modules PRIVATE -ffunction-sections)

@@ -12,7 +12,8 @@ namespace
 {
 constexpr int kEngineRate = 44100; // at any other rate the engine would convert the files
 
-// In samples of the base rate. The signal passes a filter twice, so the preamp's latency is twice this.
+// In samples of the base rate. The signal passes a filter twice, so the preamp's latency is twice this. The
+// configuration's EXTDELAYCOMPENSATION gives every other program the same latency: change both together.
 constexpr int kHalfLength = 32;
 
 // Of half the base rate. With this cut-off the two passes together are a plain delay, right up to there.

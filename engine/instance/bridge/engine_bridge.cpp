@@ -182,6 +182,7 @@ void VorlanAPIstatic::checkProgram (EngineEffect& engine, std::string_view reque
     if (playing.empty() || playing == texts::none || playing == requested)
         return;
 
+    engineLogError ({ requested, " was asked for, but ", playing, " plays" }, 1);
     missedProgram = true;
     onChange();
 }

@@ -1,4 +1,5 @@
-// All the panel's pages. A new one is a file of its own and a row here.
+// All the panel's pages. A new one is a file of its own and a row here, and has its number, its word and its
+// button in page_table, without which no one reaches it.
 #include "engine/panel/pages/page_list.h"
 
 #include "engine/panel/pages/edit/dynamics_page.h"

@@ -86,6 +86,7 @@ BootReport BootSequence::runSteps (bool runAll, BootReport report)
 CoreString BootSequence::fail (CoreString status)
 {
     bootError = true;
+    engineLogError ({ "the boot failed: ", status }, 1);
     return status;
 }
 

@@ -2,6 +2,7 @@
 #include "engine/instance/bridge/engine_bridge.h"
 
 #include "tests/engine/instance/bridge/recording_engine.h"
+#include "tests/engine/runtime/log/captured_log.h"
 #include "tests/support/allocation_watch.h"
 
 #include <gtest/gtest.h>
@@ -191,11 +192,13 @@ TEST_F (Bridge, goesOnAtOnceAfterARefusalAndReportsTheNextLoadOnce)
 TEST_F (Bridge, noticesAProgramThatHasNotComeToPlayAndKeepsTheEngine)
 {
     engine.loads = Loads::refused;
+    const test::CapturedLog log (1);
     bridge->startEngine();
     bridge->loadProgram (x1);
 
     ASSERT_TRUE (bridge->waitForPrograms());
     EXPECT_TRUE (bridge->isDamaged());
+    EXPECT_EQ (log.lines(), test::Lines { "***ERROR***> Pre X1 was asked for, but Init plays" });
     EXPECT_EQ (changes, 2);
     EXPECT_NE (bridge->effect(), nullptr);
 }

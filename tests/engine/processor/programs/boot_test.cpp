@@ -1,5 +1,6 @@
 // A processor's way from its construction into service.
 #include "tests/engine/processor/processor_fixture.h"
+#include "tests/engine/runtime/log/captured_log.h"
 
 namespace vorlan
 {
@@ -86,10 +87,14 @@ TEST_F (Boot, aFailedStepEndsItAndTheSignalPassesDry)
         folder.write (c.file, c.content);
         auto& p = reconstruct();
 
+        const CapturedLog log (1);
         const auto report = p.boot (true);
         EXPECT_FALSE (report.succeeded);
         EXPECT_EQ (report.step, c.step);
         EXPECT_TRUE (report.status.view().starts_with (c.status)) << report.status.text();
+        EXPECT_EQ (std::ranges::count (log.lines(),
+                                       "***ERROR***> the boot failed: " + std::string (report.status.view())),
+                   1);
 
         EXPECT_TRUE (p.getbb (BoolId::completeBoot)) << "it is still booting";
         EXPECT_EQ (p.boot (true).status, "");
