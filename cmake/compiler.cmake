@@ -12,7 +12,7 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # juce_core uses __DATE__, and ccache would reuse neither that nor what has a precompiled header.
+    # By default ccache reuses no file with __DATE__, as in juce_core, and none with a precompiled header.
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
@@ -22,7 +22,7 @@ if(SANITIZER)
     add_link_options(-fsanitize=${SANITIZER})
 endif()
 
-# What our own code is held to; the libraries that are compiled along with it are not.
+# Include path and warnings for our own code. The libraries that are compiled along with it go without.
 add_library(own_code INTERFACE)
 target_include_directories(own_code INTERFACE ${PROJECT_SOURCE_DIR})
 target_compile_options(own_code INTERFACE -Wall -Wextra -Wpedantic -Wshadow=local -Woverloaded-virtual)
@@ -32,7 +32,8 @@ if(SANITIZER STREQUAL "address")
     add_link_options(${undefined})
 endif()
 
-# GCC 12 sees overlaps and overflows in plain assignments to a std::string. Only for the tests that meet this.
+# GCC 12 warns falsely of overlaps and overflows in plain assignments to a std::string. Only the tests where
+# this happens take these options.
 set(FALSE_STRING_ALARMS_OFF -Wno-restrict -Wno-stringop-overflow -Wno-array-bounds)
 
 if(WIN32 OR SANITIZER OR NOT WITH_TESTS)

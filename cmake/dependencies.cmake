@@ -42,7 +42,7 @@ target_compile_definitions(juce_modules
         JUCE_USE_FLAC=0
         JUCE_USE_OGGVORBIS=0
         JUCE_USE_DIRECTWRITE=0       # JUCE has it for MSVC only
-        JUCE_USE_XSHM=1              # else some clicks wait, unseen, until the mouse moves again
+        JUCE_USE_XSHM=1              # without it, some clicks show only when the mouse moves again
         JUCE_PLUGINHOST_VST3=1       # for the host
         JUCE_MODAL_LOOPS_PERMITTED=1 # the host and the tests run the message loop for a while
         # On Linux some of JUCE's own assertions fail in any host. They are printed, and never stop a debugger.
@@ -52,6 +52,7 @@ target_compile_definitions(juce_modules
 target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
 target_compile_options(juce_modules PRIVATE -ffunction-sections)
 
-# By far the slowest file to compile, and none of it is signal processing. The name is for screen readers.
+# This is by far the slowest file to compile, and holds no signal processing, so it is optimised less. Screen
+# readers are told the plug-in's name.
 set_source_files_properties(${JUCE_MODULES_DIR}/juce_gui_basics/juce_gui_basics.cpp PROPERTIES
     COMPILE_OPTIONS -O1 COMPILE_DEFINITIONS JucePlugin_Name="${PROJECT_NAME}")

@@ -16,7 +16,8 @@ function(add_subsystem folder)
     endforeach()
 endfunction()
 
-# The engine is hundreds of small files, and a third of their compile time would go into the same headers.
+# Precompiled headers for the engine: in its hundreds of small files, the standard headers would take a third
+# of the compile time.
 set(standardHeaders <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
     <span> <string> <thread> <vector>)
 file(CONFIGURE OUTPUT nothing.cpp CONTENT "")
@@ -31,7 +32,8 @@ if(WITH_TESTS)
     target_precompile_headers(engine_test_headers PRIVATE ${standardHeaders} <gtest/gtest.h>)
 endif()
 
-# Only in that folder: what calls JUCE is compiled with other settings.
+# Lets a target below the folder use the precompiled headers. Targets that call JUCE can't, since they are
+# compiled with other settings.
 function(reuse_headers_below folder target headers)
     file(RELATIVE_PATH here ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     if(here MATCHES "^${folder}/")

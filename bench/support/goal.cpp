@@ -53,7 +53,7 @@ private:
     }
 };
 
-// A goal with the best of its figures so far. Each figure comes from one run, so that a ratio's two sides do.
+// A goal with the best of its figures so far. Each figure is computed from one run, also when it is a ratio.
 struct Standing
 {
     void take (const Measurements& measurements)

@@ -33,8 +33,8 @@ void stackBandPanels (std::array<Panel, numBands>& panels, Area column)
         panel.setBounds (stack.removeFromBottom (height));
 }
 
-// A button with the keyboard would take the Enter that was meant for the host. A value box is made when it
-// opens.
+// A button with the keyboard focus would take the Enter that was meant for the host. The value boxes need the
+// focus, but don't exist yet: each is made when it opens.
 void refuseKeyboardFocus (juce::Component& component)
 {
     component.setWantsKeyboardFocus (false);
@@ -198,7 +198,7 @@ void OrvantheliumAudioProcessorEditor::followPowerButton()
     visualiser.active = on;
     visualiser.setInterceptsMouseClicks (on, on);
 
-    // The next tick settles the other bands.
+    // The next timer tick updates the other bands' panels.
     if (on)
     {
         leftTouch[0].setEnabled (true);

@@ -1,7 +1,6 @@
-// Lets JUCE's message thread on Linux, which works while no window is open, sleep until there is an event. On
-// its own it asks for one every millisecond, and so does each other plug-in's. The linker puts
-// `dispatchOrWait` in the place of the function with which JUCE asks (--wrap in CMakeLists.txt); the host's
-// own thread, which must not be held up, calls that one too.
+// Lets JUCE's message thread on Linux, which works while no window is open, sleep until there is an event:
+// JUCE itself polls every millisecond. The linker puts `dispatchOrWait` in the place of JUCE's polling
+// function (--wrap in CMakeLists.txt). The host's own thread calls it too, and must never sleep there.
 #include <juce_events/juce_events.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 
@@ -11,7 +10,7 @@ namespace orvanthelium
 {
 namespace
 {
-constexpr int kLongestWaitMilliseconds = 20; // for descriptors that come while it lasts
+constexpr int kLongestWaitMilliseconds = 20; // a descriptor that is registered meanwhile waits that long
 
 void waitForEvent()
 {

@@ -11,7 +11,7 @@ namespace
 // Anything shorter is taken for a damaged installation.
 constexpr juce::int64 kLeastConfigurationBytes = 2000;
 
-// For a host that names none. Longer blocks are then processed in slices of this size.
+// For a host that states no block size. Longer blocks are then processed in slices of this size.
 constexpr int kAssumedBlockSize = 1024;
 
 bool isConfiguration (const juce::File& file)
@@ -51,7 +51,7 @@ OrvantheliumAudioProcessor::OrvantheliumAudioProcessor (Surroundings around)
     engineConfigured = true;
     setProcessingPrecision (doublePrecision);
 
-    // The rate is still 0 here, and the engine is never told another: it runs at its own.
+    // The sample rate is still 0 here, and the engine is never told the host's: it runs at its own.
     const auto engineFolder = juce::File::addTrailingSeparator (surroundings.moduleFolder.getFullPathName());
     bridge = vorlan::VorlanAPIstatic::create (
         int (getSampleRate()), engineFolder.toStdString(), [this] { engineChanges.sendChangeMessage(); },
@@ -94,14 +94,15 @@ void OrvantheliumAudioProcessor::prepareToPlay (double sampleRate, int maximumBl
     }
 }
 
-// A host may call from any thread, and beside blocks.
+// A host may call this from any thread, also during a block.
 void OrvantheliumAudioProcessor::reset()
 {
     if (signalPath != nullptr)
         signalPath->reset();
 }
 
-// Once blocks have come the host may be playing: then the signal path belongs to the audio thread.
+// Runs the action unless a block has come since `prepareToPlay`: from then on the signal path belongs to the
+// audio thread.
 template <typename Action>
 bool OrvantheliumAudioProcessor::runBeforeFirstBlock (Action action)
 {
@@ -116,7 +117,8 @@ bool OrvantheliumAudioProcessor::runBeforeFirstBlock (Action action)
     return true;
 }
 
-// After the first block all but the preamp's program is left to the next one.
+// Waits for the preamp's program. Before the first block it also settles the signal path and reports the
+// latency; later, the next block takes the parameters by itself.
 void OrvantheliumAudioProcessor::startAtParameters()
 {
     signalPath->awaitPreampProgram (
@@ -134,7 +136,7 @@ void OrvantheliumAudioProcessor::startAtParameters()
 
 void OrvantheliumAudioProcessor::takeEngineStatus()
 {
-    // Only once: every program load comes by here, and resuming takes the lock that the audio thread needs.
+    // Only once: every program load ends here too, and resuming takes the lock that the audio thread needs.
     if (bridge->hasBootEnded() && ! resumedAfterBoot.exchange (true))
         suspendProcessing (false);
 
@@ -171,7 +173,7 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
     signalPath->process<Sample> ({ channelOf (buffer, 0), channelOf (buffer, 1) }, numOutputs);
 }
 
-// The audio passes undelayed.
+// Leaves the buffer as it is, and reports no latency. The signal path processes a copy.
 template <typename Sample>
 void OrvantheliumAudioProcessor::bypass (juce::AudioBuffer<Sample>& buffer)
 {

@@ -122,7 +122,7 @@ void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& sett
         preampSideDelay.process (side, latency (settings));
     }
 
-    // Asked anew: another program may have taken over within this block.
+    // The latency is read again, since the engine may have changed its program during this block.
     preampMidDelay.process (mid, latency (settings));
     joinMidAndSide (mid, side, block);
 }
@@ -136,13 +136,14 @@ void PreampStage::readyEngine (const PreampSettings& settings)
         finishFades (settings);
     }
 
-    // Else it would play what it last heard. A linear-phase filter remembers twice its delay.
+    // After a pause the engine's filters still hold old audio, so the side's latest samples replace it
+    // unheard. A linear-phase filter is twice as long as its latency.
     if (std::exchange (engineMissedSamples, false))
         runUnheard (std::clamp (bridge.getLatency(), 0, kLongestEngineLatency / 2) * 2,
                     [this] (int age) { return preampSideDelay.sampleOfAge (age); });
 }
 
-// The oldest first; the last has the age 1.
+// Runs samples through the engine and drops its output. They go from the oldest to the latest, of age 1.
 template <typename SampleOfAge>
 void PreampStage::runUnheard (int numSamples, SampleOfAge sampleOfAge)
 {

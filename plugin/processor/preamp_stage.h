@@ -24,7 +24,7 @@ struct PreampSettings
 
 // In real time a program loads while the audio runs, and the engine fades over to it. A render must not
 // depend on how long that takes, so there the engine is *settled* first: `awaitProgram`, then `finishFades`.
-// Only `awaitProgram` may be called beside the other calls.
+// Only `awaitProgram` may run at the same time as another call.
 class PreampStage
 {
 public:
@@ -32,15 +32,16 @@ public:
 
     void prepare (int maximumBlockSize);
 
-    // Both do nothing unless the engine has booted. A load begins with a fade, which takes audio:
-    // `runSilence` is called again and again during the wait, and runs the engine if the caller may.
+    // Both do nothing unless the engine has booted. A load begins with a fade, which advances only while
+    // audio runs: so `runSilence` is called again and again during the wait, and runs the engine if the
+    // caller may.
     void awaitProgram (const PreampSettings& settings, const std::function<void()>& runSilence);
     void finishFades (const PreampSettings& settings);
 
     // Runs a slice of silence through the engine.
     void runSilence();
 
-    // Forgets the sound so far.
+    // Empties the delay lines. The engine is flushed before it is next heard.
     void clear();
 
     void beginBlock (bool isOffline);
@@ -73,7 +74,7 @@ private:
 
     vorlan::VorlanAPIstatic& bridge;
     PerPrecision<Path> paths;
-    std::vector<float> unheard; // for what only brings the engine into a state
+    std::vector<float> unheard; // one slice for the engine, whose output is dropped
     SampleDelay preampMidDelay, preampSideDelay;
 
     std::atomic<bool> initialProgramsLoaded { false };

@@ -8,7 +8,7 @@ namespace orvanthelium
 {
 namespace
 {
-// One after the other, so that both together leave silence.
+// The side solo works on the mid solo's result, so both together leave silence.
 template <typename Sample>
 void applyMonitoring (Monitoring monitoring, StereoBlock<Sample> block)
 {
@@ -95,7 +95,7 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
              });
 }
 
-// A solo counts even on a band that is not in use, and outweighs a mute. A single band knows only its mute.
+// Solos win over mutes, and count even on a band that is not in use. A single band ignores all solos.
 std::array<bool, kMaximumBands> SignalPath::audibleBands (int bandCount) const
 {
     std::array<bool, kMaximumBands> soloed {}, unmuted {};

@@ -20,10 +20,10 @@ public:
     void prepare (double sampleRate, int maximumBlockSize);
     bool isPrepared() const { return sliceLength > 0; }
 
-    // Any thread, also beside blocks: the next block forgets the sound before it.
+    // Any thread, also during a block: the next block starts with empty filters and delay lines.
     void reset() { resetRequested = true; }
 
-    // Any thread but the audio thread, also beside blocks: waits until the preamp's switches have their
+    // Any thread but the audio thread, also during a block: waits until the preamp's switches have their
     // program. `runSilence` is called again and again meanwhile, and should run silence through the engine
     // while no block can come.
     void awaitPreampProgram (const std::function<void()>& runSilence)
@@ -31,7 +31,7 @@ public:
         preamp.awaitProgram (parameters.preampSettings(), runSilence);
     }
 
-    // Not beside blocks.
+    // Never during a block.
     void runSilenceThroughEngine() { preamp.runSilence(); }
 
     // Takes the settings ahead of the first block, and ends the engine's fades.
@@ -50,8 +50,8 @@ public:
     template <typename Sample>
     void process (StereoBlock<Sample> block, int numOutputChannels);
 
-    // In place of the three calls above while the host bypasses. A copy of the block takes the same road, so
-    // that afterwards the sound goes on as if it had been heard all along. The meters and the crossovers'
+    // Replaces `beginBlock`, `pullParameters` and `process` while the host bypasses. A copy of the block
+    // takes the same road, so that afterwards the sound goes on without a gap. The meters and the crossovers'
     // parameters stay as they are.
     template <typename Sample>
     void processUnheard (StereoBlock<Sample> block, bool offline);

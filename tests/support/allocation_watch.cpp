@@ -1,4 +1,4 @@
-// Stands between the test programs and the allocator; the linker's --wrap sends malloc and its kin here.
+// Counts each allocation on its way to the allocator: the linker's --wrap sends malloc and its kin here.
 #include "tests/support/allocation_watch.h"
 
 #include <algorithm>

@@ -38,7 +38,7 @@ ChildProcess::ChildProcess (const std::vector<std::string>& command) : system (s
     std::u8string words;
     for (const auto& word : command)
     {
-        // A backslash in front of the closing quote would take its meaning away.
+        // A backslash at the word's end is doubled, or it would escape the closing quote.
         words += u8'"' + std::u8string (word.begin(), word.end());
         words += word.ends_with ('\\') ? u8"\\\" " : u8"\" ";
     }

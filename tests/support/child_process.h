@@ -15,7 +15,7 @@ public:
     explicit ChildProcess (const std::vector<std::string>& command);
     ~ChildProcess();
 
-    // Of its standard output and error, without the line's end. Empty when they have ended.
+    // The next line of the program's standard output and error, without its line end. Empty after the last.
     std::string readLine();
 
     void write (std::string_view text);

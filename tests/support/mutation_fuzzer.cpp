@@ -72,7 +72,7 @@ private:
         }
     }
 
-    // Now and then often enough to pass any limit on nesting.
+    // Inserts a piece a few times, and now and then so often that opening tags exceed any limit on nesting.
     void repeat (std::string& input, std::size_t at, std::size_t length)
     {
         const auto piece = input.substr (at, length);

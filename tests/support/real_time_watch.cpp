@@ -51,7 +51,7 @@ void onSystemCall (int, siginfo_t* info, void* context)
         return;
     }
 
-    // The watch is over, and the call is made again.
+    // Ends the watch, and makes the thread repeat the system call that it was kept from.
     systemCall = registers[REG_RAX] = number;
     registers[REG_RIP] -= kSyscallInstructionBytes;
 }

@@ -16,7 +16,8 @@ constexpr int kEngineRate = 44100; // at any other rate the engine would convert
 // configuration's EXTDELAYCOMPENSATION gives every other program the same latency: change both together.
 constexpr int kHalfLength = 32;
 
-// Of half the base rate. With this cut-off the two passes together are a plain delay, right up to there.
+// As a share of half the base rate. With this cut-off the two passes together are a plain delay at the base
+// rate, with a flat response up to its half.
 constexpr double kCutOff = 1.0165;
 constexpr double kKaiserBeta = 9;
 
@@ -28,7 +29,8 @@ std::vector<double> oversamplingFilter (int factor)
         taps[std::size_t (i)] =
             bridges::windowedSinc (kCutOff * (i - middle) / factor, kCutOff * kHalfLength, kKaiserBeta);
 
-    // The sum at which the FIR clipper's own two gains give unity.
+    // The FIR clipper scales the taps of each pass by a gain of its own. With this sum the two passes
+    // together have unity gain.
     const double scale = factor / 2.0 / std::accumulate (taps.begin(), taps.end(), 0.0);
     for (auto& tap : taps)
         tap *= scale;

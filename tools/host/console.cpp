@@ -1,4 +1,4 @@
-// Keeps a private copy of the standard output and points the shared one at the null device.
+// Keeps a private copy of the standard output for the host, and redirects the shared one to the null device.
 #include "tools/host/console.h"
 
 #include <cstdio>

@@ -31,7 +31,7 @@ double sawtooth (double frequency, double time, int harmonics)
     return sum;
 }
 
-// Struck once in every period; it starts and ends at zero, so that nothing clicks.
+// The envelope of a note that is struck once in every period. It starts and ends at zero, to avoid clicks.
 double strike (double time, double period, double decaySeconds)
 {
     const auto age = std::fmod (time, period);

@@ -1,4 +1,4 @@
-// WAV files through JUCE's reader and writer, with their silent failures made loud.
+// WAV files through JUCE's reader and writer. Where these fail silently, a Failure is thrown.
 #include "tools/host/wave_file.h"
 
 #include "tools/host/failure.h"

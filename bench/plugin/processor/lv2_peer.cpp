@@ -1,4 +1,4 @@
-// A plug-in of another maker, at work on the same audio.
+// Runs an LV2 plug-in of another maker, whose cost ours is compared with.
 #include "bench/plugin/processor/lv2_peer.h"
 
 #include <lv2/core/lv2.h>

@@ -1,4 +1,4 @@
-// A plug-in of another maker, at work on the same audio: what ours is held against.
+// Runs an LV2 plug-in of another maker, whose cost ours is compared with.
 #pragma once
 
 #include <lilv/lilv.h>

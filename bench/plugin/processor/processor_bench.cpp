@@ -141,7 +141,8 @@ void preparation (benchmark::State& state)
     }
 }
 
-// In real time. A constant side is saturated alike by both programs, and passes unchanged between them.
+// Times a switch between the two preamps in real time. Both saturate a constant side to the same value, and
+// between their programs the engine passes the side dry.
 void preampSwitch (benchmark::State& state)
 {
     constexpr int blockSize = 96;
@@ -176,7 +177,7 @@ void preampSwitch (benchmark::State& state)
     }
 }
 
-// Each instance is prepared, then all play in turn: the time for one of them.
+// The cost of one instance's block while many instances play in turn, and of each one's preparation.
 void manyInstances (benchmark::State& state)
 {
     const auto count = double (state.range (0));

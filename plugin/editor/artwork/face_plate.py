@@ -81,7 +81,7 @@ def _side_keys(pen):
     keys.key(pen, "lit_m", 57, 172, symbols.mid_side_view, "M/S")
     keys.key(pen, "lit_s", 56, 590, symbols.preamp, "ON")
     keys.key(pen, "lit_m", 57, 653, symbols.preamp_hq, "HQ")
-    keys.key(pen, "lit_s", 861, 110, symbols.power, "POWER", ink=WHITE)  # the way back from the grey
+    keys.key(pen, "lit_s", 861, 110, symbols.power, "POWER", ink=WHITE)  # stays white, also while all else is grey
     keys.key(pen, "lit_m", 862, 172, symbols.presets, "PRESETS")
     keys.key(pen, "lit_s", 861, 590, symbols.mid, "MID")
     keys.key(pen, "lit_m", 862, 653, symbols.side, "SIDE")

@@ -9,8 +9,8 @@
 
 namespace orvanthelium
 {
-// It must die before the controls do: declare it after them. A control that moves because its parameter has
-// changed tells its listeners at once, just as if it had been clicked.
+// Declare it after the controls, since it must be destroyed before them. A control that moves because its
+// parameter has changed tells its listeners at once, just as if it had been clicked.
 class Attachments
 {
 public:
@@ -22,7 +22,7 @@ public:
 
     explicit Attachments (ParameterState& stateToFollow) : state (stateToFollow) {}
 
-    // The window may close in the middle of a drag, and the host would go on believing the control held.
+    // The window may close in the middle of a drag, and the host must still hear that the gesture has ended.
     ~Attachments()
     {
         for (const auto* slider : attachedSliders)
@@ -42,7 +42,7 @@ public:
         switches.emplace_back (state, parameter, button);
     }
 
-    // One that is switched on switches the others off. All may be off.
+    // A button that goes on switches the others off. All may be off.
     void attachExclusive (std::initializer_list<Switch> group)
     {
         for (const auto& member : group)
@@ -54,12 +54,12 @@ public:
         }
     }
 
-    // The same, but a click on one that is on leaves it on.
+    // Like `attachExclusive`, but a click on a button that is on leaves it on.
     void attachRadioGroup (std::initializer_list<Switch> group)
     {
         attachExclusive (group);
 
-        // Each is a group of its own to the framework, which would switch partners off in a restore too.
+        // Each button gets a JUCE radio group of its own: a shared one would act during a restore too.
         for (const auto& member : group)
             member.button.setRadioGroupId (int (member.parameter) + 1);
     }

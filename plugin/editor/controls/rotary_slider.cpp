@@ -10,7 +10,7 @@ namespace orvanthelium
 {
 namespace
 {
-constexpr float wheelStep = 0.05f; // the framework makes 0.75 % of the range of it
+constexpr float wheelStep = 0.05f; // which JUCE turns into 0.75 % of the range
 
 // As shares of the knob's width and height: wide enough to type six characters.
 std::optional<juce::Point<float>> valueBoxSize (ParameterIndex parameter)
@@ -85,7 +85,7 @@ void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
 
 void RotarySliderWithLabels::editorHidden (juce::Label* label, juce::TextEditor&)
 {
-    // The label is still at work, so the box closes with the next message.
+    // The label itself is calling, and closing the box destroys it: so that waits for the next message.
     juce::MessageManager::callAsync (
         [this, box = SafePointer (label)]
         {

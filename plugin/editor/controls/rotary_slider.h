@@ -53,7 +53,8 @@ public:
     const ParameterIndex parameter;
 
 private:
-    // The framework reports an entry also when the mouse moves from the value box onto the knob around it.
+    // JUCE calls the knob's mouseEnter also when the mouse comes from the value box within the knob, which
+    // must not close the box.
     struct ExitWatcher : juce::MouseListener
     {
         explicit ExitWatcher (juce::Component& knobToWatch) : knob (knobToWatch) {}

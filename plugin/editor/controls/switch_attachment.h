@@ -17,8 +17,8 @@ public:
     SwitchAttachment (ParameterState&, ParameterIndex, juce::Button&);
     ~SwitchAttachment() override;
 
-    // A click and automation switch them off. A restore doesn't: a stored state may hold several that are
-    // on, and must sound the same with the window open.
+    // The buttons that go off when this one goes on by a click or by automation. A restore leaves them alone:
+    // a stored state may hold several that are on, and must sound the same with the window open.
     std::vector<juce::Button*> partners;
 
 private:

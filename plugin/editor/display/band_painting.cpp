@@ -10,7 +10,7 @@ namespace
 const juce::Colour kCrossoverColour (0xffd7268b), kInactiveCrossoverColour (0xff735667);
 const juce::Colour kMarkerColour (0xffaaaaaa), kGroundColour (0xd909192a);
 
-// Numbers and icons need a ground of their own: the grid's centre line would strike through them.
+// Numbers and icons get a background of their own, so that the grid's centre line doesn't run through them.
 void drawGround (juce::Graphics& g, juce::Rectangle<int> area)
 {
     g.setColour (kGroundColour);

@@ -12,11 +12,11 @@ namespace
 constexpr int kShadeSteps = 9;
 constexpr int kAssumedBlockSize = 512; // until the window reports the real one
 constexpr int kButtonRowHeight = 25;
-constexpr int kGripAbove = 10, kGripBelow = 5; // how far from its line a crossover can be taken
+constexpr int kGripAbove = 10, kGripBelow = 5; // how far from a crossover's line the mouse can grab it
 
 void layOutButtonRow (OrvanVisualizer::BandButtons& buttons, juce::Rectangle<int> row, float buttonWidth)
 {
-    // Far too wide for the row: the box shrinks all of it, which leaves the buttons in the middle.
+    // The spacers are far too wide for the row, so the flex box shrinks all items and centres the buttons.
     const auto spacer = [] (float width) { return juce::FlexItem().withWidth (width); };
 
     juce::FlexBox box;
@@ -249,7 +249,8 @@ void OrvanVisualizer::mouseMove (const juce::MouseEvent& event)
     showButtonsAndCursor();
 }
 
-// A quick mouse leaves without a last move in the border. Going onto one of the buttons is an exit too.
+// A fast mouse leaves without a last mouseMove in the border, so its exit counts as one. JUCE also reports an
+// exit when the mouse goes onto one of the buttons, which changes nothing here.
 void OrvanVisualizer::mouseExit (const juce::MouseEvent& event)
 {
     if (! getLocalBounds().contains (event.getPosition()))

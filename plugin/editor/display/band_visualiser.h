@@ -41,7 +41,7 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
 
-    // The window keeps these up to date, or borrows them.
+    // Public for the window, which keeps these up to date and draws its notices in the same font.
     std::array<BandButtons, kMaximumBands> bandButtons;
     std::array<juce::SmoothedValue<float>, kMaximumBands> bandShade; // opacity of the correlation warning
     SpectrumAnalyser sideAnalyser, midAnalyser;
@@ -52,7 +52,8 @@ private:
     static constexpr int kNumCrossovers = kMaximumBands - 1;
     static constexpr int kNone = -1;
 
-    // An unseen slider snaps a value to the parameter's steps and passes it on with the next message.
+    // Sets a parameter through an invisible slider, which snaps the value to the parameter's steps and passes
+    // it on with the next message.
     struct ParameterWriter
     {
         ParameterWriter (juce::AudioProcessorValueTreeState&, ParameterIndex);
@@ -62,7 +63,7 @@ private:
         juce::AudioProcessorValueTreeState::SliderAttachment attachment;
     };
 
-    // To the framework, the mouse that leaves the window from a button leaves only the button.
+    // When the mouse leaves the window from a button, JUCE reports that exit only to the button's listeners.
     struct ButtonExits : juce::MouseListener
     {
         explicit ButtonExits (OrvanVisualizer& owner) : display (owner) {}

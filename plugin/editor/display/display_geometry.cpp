@@ -9,7 +9,7 @@ namespace
 {
 constexpr float kFullWidth = 200.0f;
 constexpr float kReductionToCentreDb = 50.0f;
-constexpr float kSlopeHeight = 10.0f; // that a band's edge keeps clear of a crossover and of the area's ends
+constexpr float kSlopeHeight = 10.0f; // of the slanted line between a crossover and a band's vertical edge
 } // namespace
 
 juce::Rectangle<int> mouseAreaOf (juce::Rectangle<int> bounds)

@@ -18,8 +18,8 @@ juce::Rectangle<int> drawingAreaOf (juce::Rectangle<int> bounds);
 // Logarithmic, with 20 kHz at the top and 20 Hz at top + height.
 float frequencyToY (float hertz, float top, float height);
 
-// What a click at this height means: ten octaves, fitted to 20 kHz in the first row and 20 Hz in the last.
-// It differs from the inverse of frequencyToY by about a pixel.
+// The frequency that a click at this height sets: ten octaves, fitted to 20 kHz in the first row and 20 Hz in
+// the last. This differs from the inverse of frequencyToY by about a pixel.
 float yToFrequency (float y, juce::Rectangle<int> area);
 
 // Lines of 2 px from one edge of the area to the other.

@@ -12,8 +12,9 @@ class SpectrumAnalyser
 public:
     explicit SpectrumAnalyser (BlockFifo& feed) : sampleFifo (feed) {}
 
-    // Levels fall by one step for each block, so these two keep the time of a fall about the same. Only the
-    // second takes effect, and it restarts the curves. Rates below 44100 and sizes below 256 are ignored.
+    // The curves fall by one step per block. These two adapt the number of steps, so that a fall always takes
+    // about the same time. A new rate takes effect with the next `setBlockSizeFactor`, which restarts the
+    // curves. Rates below 44100 and sizes below 256 are ignored.
     void setSampleRateFactor (double sampleRate);
     void setBlockSizeFactor (int blockSize);
 
@@ -23,7 +24,7 @@ public:
     // Takes the blocks that are waiting. Allocates only when the sample rate or the block size has changed.
     void process (juce::Rectangle<float> bounds, double sampleRate);
 
-    // Empty until the first block. Their y leaves out the top of the bounds.
+    // Empty until the first block. Their y is relative to the top of the bounds.
     juce::Path rightPath, leftPath;
 
 private:

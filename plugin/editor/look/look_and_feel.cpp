@@ -140,7 +140,7 @@ void LookAndFeel::getIdealPopupMenuItemSize (const juce::String& text, bool isSe
         text, isSeparator, standardHeight > 0 || isSeparator ? standardHeight : rowHeight, width, height);
 }
 
-// A run of tabs in a tip parts its paragraphs.
+// Tabs separate a tooltip's paragraphs.
 juce::TextLayout LookAndFeel::layOutTooltip (const juce::String& text) const
 {
     constexpr float widestLine = 400.0f;

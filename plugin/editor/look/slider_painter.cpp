@@ -42,7 +42,7 @@ void draw (juce::Graphics& g, const juce::Image& image, juce::Rectangle<int> are
     g.drawImage (image, area.toFloat());
 }
 
-// What only an enabled small knob or fader shows. Under the mouse, drawing it all twice makes it stand out.
+// Draws what only an enabled small knob or fader shows: twice under the mouse, which makes it stand out.
 void drawLitParts (juce::Graphics& g, const juce::Image& ground, const juce::Image& frame,
                    juce::Rectangle<int> area, const juce::Slider& slider)
 {

@@ -114,7 +114,7 @@ RightTouchControls::RightTouchControls (ParameterState& state, int band)
     attachments.attachRadioGroup (
         { { safeButton, ofBand (family::modeS, band) }, { continuousButton, ofBand (family::modeC, band) } });
 
-    // Only 2x has a say in the sound.
+    // Only the 2x switch affects the sound, so the 1x button shows its opposite.
     times1Button.setToggleState (! times2Button.getToggleState(), juce::dontSendNotification);
 
     addAndShow (*this, { &depthSlider, &widthKnob, &limiterKnob, &times1Button, &times2Button, &safeButton,

@@ -17,7 +17,7 @@ struct IdRange
 
 constexpr IdRange factoryIds { 1, 199, 1000 }, userIds { 200, 298, 100'000 };
 
-// A category is the beginning of its presets' names, which their items leave out.
+// The names of a category's presets begin with the category, and their menu items leave this prefix out.
 juce::PopupMenu categoryMenu (const juce::String& category, const juce::StringArray& factoryPresets,
                               const juce::String& current)
 {

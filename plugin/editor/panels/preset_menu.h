@@ -18,7 +18,7 @@ struct PresetMenu
         saveAs = 499,
         showUserFolder = 500,
         loadDefaults = 501,
-        missingDefault = 502 // does nothing; an item may not have the id 0 of a dismissal
+        missingDefault = 502 // does nothing; the id 0 would mean a dismissed menu
     };
 
     juce::PopupMenu items;

@@ -40,7 +40,7 @@ struct SideLayout
     Area knobRow;
 };
 
-// The audio thread moves both levels with every block.
+// Averages many reads, since the audio thread moves both levels with every block.
 float averageLevelLossDb (const MeterValues& meters)
 {
     constexpr int numReads = 10'000;
@@ -237,7 +237,7 @@ void RightSideControls::savePreset (const juce::String& name)
     if (presetManager.savePreset (name) == Services::PresetManager::SaveResult::failed)
         presetManager.showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
 
-    // That box, or the one with which the manager refuses a name.
+    // Either the box above, or the one with which the manager refuses a name.
     messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
 }
 

@@ -35,7 +35,7 @@ public:
     void showPower (bool on);
     void resized() override;
 
-    // Sets the output gain to what the bands have taken from the level, or added to it.
+    // Sets the output gain to make up for the level that the bands have taken away or added.
     void matchOutputGain();
 
     // Lists the presets as they are now. A result refers to the menu that was built last.

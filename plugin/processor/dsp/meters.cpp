@@ -133,7 +133,7 @@ void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstD
             float ((rmsOf (leftSquares, first.size()) + rmsOf (rightSquares, first.size())) / 2);
         const auto decibels = juce::Decibels::gainToDecibels (level);
 
-        // Every reading stays in the published mean, so an infinite one would never leave it.
+        // The published level is a running mean, which one infinite reading would make infinite for good.
         if (std::isfinite (level))
             publishedDb = startsAnew ? decibels : (publishedDb + decibels) * 0.5f;
     };

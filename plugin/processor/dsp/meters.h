@@ -16,7 +16,7 @@ float meanChannelRms (std::span<Sample> first, std::span<Sample> second);
 template <typename Sample>
 float measureCorrelation (StereoBlock<Sample> band);
 
-// The output's correlation: the same, but silence reads 0, and so does any channel count but 2.
+// The output's correlation, measured like a band's, but silence reads 0, and so does any channel count but 2.
 template <typename Sample>
 float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount);
 
@@ -26,7 +26,7 @@ class LevelMeters
 public:
     void prepare (double sampleRate);
 
-    // After a pause: clears the filter, and has the next readings published as they are.
+    // After a pause: clears the filter, and publishes the next readings without averaging.
     void restart();
 
     // Moves each published level halfway to this block's reading (-100 dB at least). The blocks have the same

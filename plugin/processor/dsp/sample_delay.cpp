@@ -7,7 +7,8 @@ namespace orvanthelium
 {
 namespace
 {
-// A run is written before it is read, so the ring is this much longer than the longest delay.
+// Long blocks are processed in runs of at most this length. Each run is written before it is read, so the
+// ring is longer than the longest delay by one run.
 constexpr std::size_t longestRun = 512;
 } // namespace
 

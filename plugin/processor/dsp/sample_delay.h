@@ -34,7 +34,7 @@ public:
     void process (std::span<const float> input, std::span<float> output, int delay);
     void process (std::span<const double> input, std::span<double> output, int delay);
 
-    // The same for a line that nobody hears at present.
+    // Writes into the line without reading from it, while the delay's output isn't used.
     template <typename Sample>
     void feed (std::span<Sample> input);
 

@@ -9,7 +9,7 @@
 
 namespace orvanthelium
 {
-// The ramp moves only with the samples that pass: while the gain is switched out, it waits.
+// The ramp advances only in `process`, so it stands still while the gain is switched off.
 template <typename Sample>
 class SmoothedGain
 {

@@ -9,7 +9,7 @@
 
 namespace orvanthelium
 {
-// Samples that lie elsewhere. Both channels have the same length.
+// A non-owning view. Both channels have the same length.
 template <typename Sample>
 struct StereoBlock
 {
@@ -94,7 +94,7 @@ private:
     std::vector<Sample> left, right;
 };
 
-// One of a thing for single-precision blocks and one for double: std::get<Thing<Sample>> picks.
+// Two instances of a template, for single and for double precision: std::get<Thing<Sample>> picks one.
 template <template <typename> class Thing>
 using PerPrecision = std::tuple<Thing<float>, Thing<double>>;
 

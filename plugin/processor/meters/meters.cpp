@@ -68,7 +68,7 @@ void Meters::pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monito
 {
     const auto [mid, side] = midAndSide.first (monitored.size());
 
-    // A soloed side stands in both channels, where it would pass for the mid.
+    // With the side soloed both channels carry the side, so the side's feed gets their sum.
     const auto sum = monitoring.sideSolo ? side : mid;
     const auto difference = monitoring.sideSolo ? mid : side;
     for (std::size_t i = 0; i < monitored.size(); ++i)
@@ -82,7 +82,7 @@ void Meters::pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monito
     published.midFeed.pushBuffer (buffer);
     published.sideFeed.pushBuffer (buffer);
 
-    // Each of the two switches gives the side's feed a block of its own.
+    // With both solos on, the side's feed gets each block twice, so its curve falls twice as fast.
     if (monitoring.midSolo && monitoring.sideSolo)
         published.sideFeed.pushBuffer (buffer);
 }

@@ -1,4 +1,4 @@
-// Measures the audio at four points of its road, and publishes the results for the editor.
+// Measures the audio at four points of the signal path, and publishes the results for the editor.
 #pragma once
 
 #include "plugin/processor/dsp/meters.h"
@@ -27,11 +27,11 @@ public:
     // afresh.
     bool isWatched() const { return watched; }
 
-    // Adds up the bands as they were split, before they are worked on in place.
+    // Keeps the sum of the split bands, before the bands are processed in place.
     template <typename Sample>
     void keepSplit (std::span<const StereoBlock<Sample>> bands);
 
-    // Both levels: of the split that was kept, and of the bands' sum after their work.
+    // Measures the level of the sum that `keepSplit` has kept, and that of the processed bands' sum.
     template <typename Sample>
     void measureLevels (StereoBlock<Sample> summedBands);
 

@@ -21,8 +21,8 @@ public:
     BandSettings bandSettings (std::size_t band) const;
     SplitSettings splitSettings() const;
 
-    // The same with the crossovers in order and apart. A frequency that had to move is written to its
-    // parameter, which tells the host and so takes the framework's listener locks.
+    // The split settings with the crossover frequencies put in order and kept apart. A frequency that had to
+    // move is written to its parameter, which tells the host and so takes the framework's listener locks.
     SplitSettings constrainedSplitSettings();
 
 private:

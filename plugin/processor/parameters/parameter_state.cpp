@@ -27,8 +27,8 @@ void ParameterState::restore (juce::ValueTree stored)
     ++restoresEnded;
 }
 
-// A switch keeps the very number that a host gave it, and `replaceState` passes over one that is on the right
-// side of 0.5 already.
+// A bool parameter keeps the exact number that a host gave it, such as 0.7. `replaceState` leaves that number
+// alone when it already counts as the stored on or off.
 void ParameterState::roundSwitches()
 {
     for (auto* parameter : processor.getParameters())

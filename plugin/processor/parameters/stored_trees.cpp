@@ -28,7 +28,7 @@ public:
     bool isOneTree() { return tree (0) && rest.empty(); }
 
 private:
-    // What a value begins with, in JUCE's numbering.
+    // The first byte of a value is its type, in JUCE's numbering.
     enum Marker
     {
         int32 = 1,
@@ -95,7 +95,8 @@ private:
         return left == 0u;
     }
 
-    // A length byte, whose top bit would be a minus sign, and then that many bytes, the lowest first.
+    // JUCE's compressed integer: a byte that says how many follow, with the sign in its top bit, and then the
+    // number in little-endian order.
     std::optional<std::size_t> count()
     {
         const auto length = take (1);

@@ -23,7 +23,7 @@ TEST (Clicks, allActAtOnceWhileTheMouseRestsAndTheAnalyserRuns)
 
     auto& button =
         dynamic_cast<orvanthelium::OrvantheliumAudioProcessorEditor&> (*editor).bottomBar.truePhaseButton;
-    // Each time to another place, or the server would report no movement.
+    // Moves the pointer to another place each time, or the X server would report no movement.
     for (int tries = 0; tries < 100 && ! button.isMouseOver(); ++tries)
     {
         juce::Desktop::setMousePosition (button.getScreenBounds().getCentre().translated (tries % 2, 0));

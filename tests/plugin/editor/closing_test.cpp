@@ -1,4 +1,4 @@
-// Closing the window at awkward moments. The framework ends with each test's last fixture, as it does when a
+// Closing the window at awkward moments. JUCE shuts down with each test's last fixture, as it does when a
 // host unloads the module.
 #include "tests/plugin/editor/support/editor_fixture.h"
 #include "tests/support/allocation_watch.h"

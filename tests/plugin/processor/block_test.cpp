@@ -86,7 +86,7 @@ TEST_F (Block, requestsAProgramOnlyWhenTheSwitchesAskForAnother)
     EXPECT_EQ (engine.programs (5), (Lines { "Pre X1", "Pre Off", "Pre X1", "Pre X8", "Pre X1" }));
 }
 
-// A load begins with a fade, for whose end an engine without audio waits in vain.
+// A load begins with a fade, which ends only if the engine gets audio.
 TEST_F (Block, theEngineGetsAudioWhileARenderWaitsForItsPrograms)
 {
     engine.loads = test::RecordingEngine::Loads::endWithTheNextAudio;
@@ -372,7 +372,7 @@ TEST_F (Block, soundAndMetersRecoverFromSamplesOfAnySize)
     }
 }
 
-// Of any length up to 512, and now and then empty.
+// Processes a block of any length up to 512, now and then an empty one.
 template <typename Sample>
 void expectCleanBlock (test::ProcessorFixture& host, juce::Random& random)
 {

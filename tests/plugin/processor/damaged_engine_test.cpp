@@ -39,7 +39,7 @@ Outcome playWithout (const juce::String& name, bool leavesRubbish)
             if (leavesRubbish)
                 file.replaceWithText ("<A>\x01RIFF</B></A></A> {\"rubbish");
 
-            // The test's own time limit comes first.
+            // So long that a wait without an end shows as the test's own timeout.
             around.engine.longestWait = std::chrono::hours (1);
         });
     host.setBandCount (1);

@@ -62,7 +62,7 @@ TEST (Lifecycle, theShippedConfigurationIsWellFormedAndHasNoValueThatReadsAsMiss
         EXPECT_NE (key->getAllSubText().trim(), "0") << key->getTagName();
 }
 
-// The format's validator fails a program without one.
+// The VST3 validator rejects a program without a name.
 TEST (Lifecycle, theOneProgramHasAName)
 {
     EXPECT_EQ (test::ProcessorFixture().processor.getProgramName (0), "Default");

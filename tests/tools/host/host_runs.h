@@ -76,7 +76,7 @@ inline Sound readSound (const juce::File& file)
 
 inline constexpr double kTurn = 2 * std::numbers::pi;
 
-// Of one frequency in the left channel, which holds a whole number of its periods.
+// The level of one frequency in the left channel, which must hold a whole number of its periods.
 inline double levelDb (const Sound& sound, double hertz, int sampleRate)
 {
     std::complex<double> sum;

@@ -94,7 +94,7 @@ TEST_F (Host, theProductFolderWorksWhereverItIsPut)
     module = moved.getChildFile (module.getFileName());
     EXPECT_LT (largestDifference (master ("--set Bands=1"), input), 1e-5f);
 
-    // It is the copy's own configuration that counts.
+    // The moved module reads the configuration beside itself, not that of the original.
     ASSERT_TRUE (moved.getChildFile ("ORVANTHELIUM.XML").deleteFile());
     EXPECT_EQ (master ("--set Bands=1").getMagnitude (0, input.getNumSamples()), 0);
 }

@@ -42,8 +42,8 @@ TEST_F (Preamp, itsLatencyIsReportedByTheFirstPreparation)
         fresh.restore (state);
         fresh.prepare();
 
-        // Without a message loop this host asks only just before it activates the module: it hears now what
-        // the first preparation has reported.
+        // Without a message loop this host reads the latency only just before it activates the module, so the
+        // second preparation brings what the first one has reported.
         fresh.prepare();
         EXPECT_EQ (fresh.plugin.getLatencySamples(), latency);
     }
@@ -117,7 +117,7 @@ TEST_F (Preamp, aBounceIsTheSameEveryTimeAlsoWithAChangeHalfWay)
     const auto expected = bounce (one);
     EXPECT_GT (largestDifference (expected.first, expected.second), 1e-3f);
 
-    // It is in the middle of a program change in real time.
+    // Leaves `played` in the middle of a program change in real time.
     played.restore (highQuality);
     played.render (noise (5000));
     played.module.set ("PreAmp_On", "1");
@@ -169,7 +169,7 @@ TEST_F (Preamp, midAndSideGoOnTogetherWhileItsSwitchesChangeInRealTime)
                 << offence << " at " << position;
             ASSERT_LT (block.getMagnitude (1, 0, blockSize), 1e-6f) << blockSize << " at " << position;
 
-            // The band behind the preamp delays its jumps in time.
+            // The band after the preamp delays the moment at which a change of the preamp's latency is heard.
             preampLatencies.insert (preampLatencies.end(), std::size_t (blockSize), isInUse() ? 64 : 0);
             for (int i = 0; i < blockSize; ++i)
             {

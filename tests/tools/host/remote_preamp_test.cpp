@@ -13,8 +13,8 @@ namespace
 std::atomic<int> socketsMade { 0 };
 }
 
-// Stands in front of the C library's, also for a module that is loaded later. Only a module's own calls
-// count: the X library makes some as it looks for a display.
+// Replaces the C library's `socket`, also for a module that is loaded later. Only a module's own calls count:
+// the X library makes some as it looks for a display.
 extern "C" [[gnu::visibility ("default")]] int socket (int domain, int type, int protocol) noexcept
 {
     Dl_info caller {};
@@ -47,7 +47,7 @@ struct RemotePreamp : testing::Test
         return playing (clientModule);
     }
 
-    // Then the side is as late as the mid, and both are 64 samples earlier than before.
+    // Without its server the side is as late as the mid, and both come 64 samples earlier than with it.
     static void expectDry (PlayedModule& played)
     {
         const auto sound = noise (8192);
@@ -129,7 +129,7 @@ TEST_F (RemotePreamp, onlyAConfiguredPortMakesTheModuleOpenASocket)
     EXPECT_NEAR (lastSampleOf (playing (builtModule())->render (steadySide())), kSaturated, 1e-6);
     EXPECT_EQ (socketsMade, before);
 
-    // Without a server it works locally.
+    // Without a server the module processes with an engine of its own.
     ServerProcess server (ENGINE_PROGRAM, serversContent);
     server.kill();
     EXPECT_NEAR (lastSampleOf (clientOf (server, "127.0.0.1")->render (steadySide())), kSaturated, 1e-6);

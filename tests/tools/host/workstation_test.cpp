@@ -22,7 +22,7 @@ protected:
         const auto plugins = home.getChildFile (".vst3");
         ASSERT_TRUE (inRepository ("dist/linux").copyDirectoryTo (plugins));
 
-        // A scan counts only for a binary that is a whole second older.
+        // Ardour accepts a scan only if the binary is at least a second older.
         for (const auto& file : plugins.findChildFiles (juce::File::findFilesAndDirectories, true))
             file.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (1));
 
@@ -68,7 +68,7 @@ protected:
         const auto outcome = run (command, [this] { session.deleteRecursively(); });
         ASSERT_EQ (outcome.exitCode, 0) << outcome.output;
 
-        // Its scripts can't import a file.
+        // Ardour's scripts can't import a file.
         writeSound (session.getChildFile ("interchange/session/audiofiles/mix.wav"), sound);
         for (const auto* snapshot : { "dry.ardour", "wet.ardour" })
             ASSERT_NO_FATAL_FAILURE (putSoundOnTheTrack (session.getChildFile (snapshot)));

@@ -8,7 +8,7 @@ namespace host
 {
 namespace
 {
-// Of a Windows bundle, JUCE wants the DLL inside.
+// For a Windows bundle JUCE must be given the DLL inside.
 juce::File loadableFile (const juce::File& module)
 {
     const auto dll = module.getChildFile ("Contents/x86_64-win").getChildFile (module.getFileName());
@@ -40,7 +40,7 @@ void HostedModule::loadState (const juce::File& file)
     if (! file.loadFileAsData (state))
         throw Failure (file, "cannot read the state");
 
-    // JUCE's hosting passes over what it cannot unwrap without a word.
+    // JUCE's hosting silently ignores a state that it cannot unwrap.
     const auto wrapping = juce::AudioProcessor::getXmlFromBinary (state.getData(), int (state.getSize()));
     if (wrapping == nullptr || wrapping->getChildByName ("IComponent") == nullptr)
         throw Failure (file, "not a state that --save-state wrote");

@@ -22,7 +22,7 @@ public:
     void saveState (const juce::File& file);
     void set (const juce::String& id, const juce::String& value);
 
-    // Afterwards the module has taken every setting, and holds no sound.
+    // Afterwards the module has taken every setting, and its filters and delays are empty.
     void prepare (const Playback& playback);
 
     // In place, at most the prepared number of samples, in the prepared precision.

@@ -31,7 +31,8 @@ std::optional<double> toNumber (const juce::String& text)
     return result.ec == std::errc() && result.ptr == end ? std::optional (number) : std::nullopt;
 }
 
-// A step answers to its text; to its number when the text is one ("3" for "3.0"), else to its position.
+// Finds the step that a text names. Besides the step's own text, the text may be a number: that of the step's
+// text ("3" for "3.0"), or the step's position if its text is no number ("1" for "On").
 std::optional<float> parseStep (const juce::AudioProcessorParameter& parameter, const juce::String& text)
 {
     for (int step = 0; step < parameter.getNumSteps(); ++step)

@@ -15,7 +15,7 @@ void render (HostedModule& module, WaveInput& input, WaveOutput& output,
         input.read (block, start);
         module.process (block);
 
-        // Asked only now: a bypassed module takes its latency back with its first block.
+        // The latency is read after the first block, since a bypassed module reports 0 only from there on.
         if (start == 0)
             latency = module.latency();
 

@@ -73,7 +73,7 @@ void linearPhaseSplit (benchmark::State& state, InstructionSet instructions)
                      { splitter.splitIntoBands (block, { .bandCount = 4, .linearPhase = true }); });
 }
 
-// All that a block asks of this folder: the split, the bands and the meters.
+// The signal processing of a whole block: the split, the bands and the meters.
 void splitBandsAndMeters (benchmark::State& state, int bandCount, BandSettings settings)
 {
     const auto blockSize = int (state.range (0));

@@ -9,7 +9,7 @@ namespace
 {
 constexpr float widestSpreadMilliseconds = 40;
 
-// In samples. Which of these products are formed in single precision decides where they are truncated.
+// In samples. In another precision some of these products would be truncated to another whole number.
 struct SpreadDelays
 {
     SpreadDelays (float spreadMilliseconds, double sampleRate)
@@ -109,7 +109,7 @@ void BandProcessor::updateParameters (const BandSettings& newSettings)
 {
     settings = newSettings;
 
-    // With both modes on C wins; with neither the limiter has a strength of its own.
+    // Mode C wins over mode S. With neither, the limiter has its default strength.
     limiter.setStrength (settings.modeS || settings.modeC
                              ? strengthFor (settings.correlationTarget, ! settings.modeC)
                              : LimiterStrength {});
@@ -149,7 +149,8 @@ std::array<std::span<Sample>, 4> BandProcessor::scratchFor (StereoBlock<Sample> 
     return channels;
 }
 
-// A dry band still keeps the latency that the host was told.
+// A bypassed band is always delayed by the look-ahead; with the power off, only while that is part of the
+// reported latency.
 template <typename Sample>
 void BandProcessor::applyDryDelays (StereoBlock<Sample> band)
 {
@@ -165,8 +166,8 @@ void BandProcessor::applyDryDelays (StereoBlock<Sample> band)
     }
 }
 
-// The modes run in the order 1, 3, 2 and share lines A and B: when several are on, their blocks follow
-// each other through those lines, and that is part of the sound.
+// The modes run in the order 1, 3, 2 and share the delay lines A and B. With several modes on, each appends
+// its own block to these lines, so a mode also reads the others' samples. This is part of the sound.
 template <typename Sample>
 void BandProcessor::applySpread (StereoBlock<Sample> band)
 {
@@ -174,7 +175,7 @@ void BandProcessor::applySpread (StereoBlock<Sample> band)
     const auto amount = settings.spreadMilliseconds > 0 ? settings.dryWetSpreadPercent / 100 : 0;
     const auto [a, b, c, d] = scratchFor (band);
 
-    // The lines that no mode is about to feed.
+    // Keeps the delay lines fed that no active mode uses.
     if (! settings.mode3)
     {
         if (! settings.mode2)

@@ -37,15 +37,15 @@ struct BandSettings
 // In samples: the 5 ms by which a band delays its signal.
 int bandLatency (double sampleRate);
 
-// Every line is always fed, also while its control is off: a switch then never brings back old sound. The
-// audio thread updates and processes; any thread may read the three published values.
+// Every delay line is always fed, also while its control is off, so that switching it on never plays stale
+// audio. The audio thread updates and processes; any thread may read the three published values.
 class BandProcessor
 {
 public:
     // Also ends the gain's ramp at its target.
     void prepare (double sampleRate, int maximumBlockSize);
 
-    // Forgets the sound so far.
+    // Empties the delay lines and the limiter.
     void clear();
 
     // Once per block, also for a band that is not in use.

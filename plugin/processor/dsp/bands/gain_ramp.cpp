@@ -1,4 +1,4 @@
-// Leads into every gain reduction with a straight line, at the price of delaying the gains.
+// Fades every gain reduction in by a linear ramp in dB, and delays the gains by that ramp's length.
 #include "plugin/processor/dsp/bands/gain_ramp.h"
 
 #include <algorithm>
@@ -26,8 +26,9 @@ void GainRamp::process (std::span<float> gainsDb)
     gains.advance (gainsDb.size());
 }
 
-// Walks back in time along a line that rises towards 0. A value below the line starts a new line; among the
-// older values, which have their ramps already, it ends the walk.
+// Scans backwards in time and holds each gain below a line, which rises from the last reduction found towards
+// 0 dB. A gain below the line starts a new one. The older gains have their ramps already, so the first of
+// them that lies below the line ends the scan.
 void GainRamp::drawRamps (std::span<float> pastAndNew)
 {
     float line = 0, step = 0;

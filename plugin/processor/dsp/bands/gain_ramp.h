@@ -1,4 +1,4 @@
-// Leads into every gain reduction with a straight line, at the price of delaying the gains.
+// Fades every gain reduction in by a linear ramp in dB, and delays the gains by that ramp's length.
 #pragma once
 
 #include "bridges/sliding_buffer.h"

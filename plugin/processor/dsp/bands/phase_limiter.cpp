@@ -14,12 +14,12 @@ namespace
 constexpr float kneeDb = 6, halfKneeDb = kneeDb / 2;
 constexpr float silenceDb = -100, silenceLevel = 0.00001f;
 
-// Single precision on purpose: it lies just below 5 ms, which makes 239 samples at 48 kHz.
+// Single precision on purpose: 0.005f lies just below 5 ms, so the look-ahead is 239 samples at 48 kHz.
 constexpr float lookaheadSeconds = 0.005f;
 constexpr double rampSeconds = 0.02;
 
-// Silence meets this floor in mid and side at once and reads as 0 dB apart: a small constant reduction.
-// What is not a number counts as silence too, and so never reaches the limiter's state.
+// Levels stop at -100 dB. So silence counts as equally loud in mid and side and is lowered a little, on
+// purpose, and a NaN counts as silence and never reaches the limiter's state.
 float levelOf (float sample)
 {
     const auto level = std::abs (sample);
@@ -62,7 +62,7 @@ float reductionFor (float sideOverMidDb, const LimiterStrength& strength)
     const auto intoKnee = sideOverMidDb + halfKneeDb;
     const auto withinKnee = slope * intoKnee * intoKnee * (0.5f / kneeDb);
 
-    // With half the slope the curve steps back where the knee ends.
+    // With half the slope the reduction drops to half of its value where the knee ends.
     const auto aboveKnee = slope * (strength.fullSlope ? 1.0f : 0.5f) * sideOverMidDb;
 
     return sideOverMidDb > halfKneeDb ? aboveKnee : intoKnee > 0 ? withinKnee : 0;
@@ -127,9 +127,9 @@ void PhaseLimiter::rest (std::span<Sample> side)
         gainRamp.clear();
 }
 
-// The level follows a lower reading with the attack and a higher one with the release. Both are computed, so
-// that there is no branch: when the attack is the faster one, the lower result is the right one either way,
-// else the higher.
+// Smooths the gain reductions by a one-pole filter: with the attack while the gain falls, with the release
+// while it rises. Both results are computed, which saves a branch. The faster one always moves further, so
+// with a faster attack the lower result is right in both directions, and with a faster release the higher.
 void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
 {
     const auto follow = [&] (auto choose)
@@ -137,7 +137,8 @@ void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
         auto smoothed = smoothedDb;
         for (auto& reduction : reductionsDb)
         {
-            // The feedback's product comes first, and so is the one that a fused operation adds to.
+            // GCC fuses the first product with the addition. With the recursive one in that place, the
+            // feedback loop is a single multiply-add.
             const auto fall = attackCoefficient * smoothed + (1 - attackCoefficient) * reduction;
             const auto rise = releaseCoefficient * smoothed + (1 - releaseCoefficient) * reduction;
             smoothed = choose (fall, rise);

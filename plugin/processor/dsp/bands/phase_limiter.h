@@ -14,7 +14,7 @@ struct LimiterStrength
 
     double attackSeconds = 0.01, releaseSeconds = 0.14;
     float ratio = 6;
-    bool fullSlope = false; // above the knee; else half of it
+    bool fullSlope = false; // if false, the slope above the knee is halved
 };
 
 // From gentle at a target of 0 to hard at 100.
@@ -30,12 +30,12 @@ public:
     void clear();
     void setStrength (const LimiterStrength& newStrength);
 
-    // Takes the levels from the band, which it only reads. The side comes out late by the look-ahead, and
-    // in single precision.
+    // Lowers `side` by the levels of the band's mid and side; the band is only read. The side comes out
+    // delayed by the look-ahead, and rounded to single precision.
     template <typename Sample>
     void process (StereoBlock<Sample> band, std::span<Sample> side);
 
-    // In place of `process` while the limiter is off: feeds the look-ahead, and forgets all reductions.
+    // In place of `process` while the limiter is off: feeds the look-ahead delay, and drops all reductions.
     template <typename Sample>
     void rest (std::span<Sample> side);
 

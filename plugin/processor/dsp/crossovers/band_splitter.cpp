@@ -12,7 +12,7 @@ namespace orvanthelium
 {
 namespace
 {
-// In samples, per linear-phase stage: half its low-pass's order.
+// The latency of each linear-phase stage, in samples: half the order of its low-pass.
 constexpr std::array stageLatencies { 720, 128, 64 };
 
 int latencyOfStages (std::size_t first, std::size_t end)
@@ -20,8 +20,8 @@ int latencyOfStages (std::size_t first, std::size_t end)
     return std::accumulate (stageLatencies.begin() + first, stageLatencies.begin() + end, 0);
 }
 
-// With more than two bands the first low-pass is one tap shorter, behind the same delay. The bands still
-// add up to the input, since the upper ones are what it leaves over.
+// With more than two bands the first low-pass is one tap shorter, while its stage keeps the same delay. The
+// bands still add up to the delayed input, since the upper ones are that input minus the low-pass's output.
 int orderOfStage (std::size_t stage, std::size_t bandCount)
 {
     return 2 * stageLatencies[stage] - (stage == 0 && bandCount > 2 ? 1 : 0);
@@ -121,8 +121,8 @@ std::array<Frame, bandCount> BandSplitter::LinkwitzRileyTree::process (Frame inp
         return { allpassLower.process (lowOf (lower)).all, upper, highOf (upper) };
 }
 
-// Four bands from the same filters. Where two of them work at the same time, they share a register: its first
-// half belongs to the lower one.
+// Splits into four bands with the tree's filters, at the middle crossover first. Two filters that can run in
+// parallel share one SIMD register, with the one for the lower bands in its first half.
 class BandSplitter::FourBandTree
 {
 public:
@@ -169,7 +169,8 @@ private:
     Section allpasses, outer, lower, upper;
 };
 
-// Each filter waits for its own previous sample: with all of them in one loop those waits overlap.
+// A recursive filter is bound by latency, since each sample needs the one before it. With all filters in one
+// loop, their latencies overlap.
 template <std::size_t bandCount, typename Sample>
 void BandSplitter::splitLinkwitzRiley (StereoBlock<Sample> input, Bands<Sample> bands,
                                        const CrossoverFrequencies& cutoffs)
@@ -205,7 +206,8 @@ void BandSplitter::splitLinkwitzRiley (StereoBlock<Sample> input, Bands<Sample> 
     tree.allpassUpper.snapToZero();
 }
 
-// Each stage takes the low band off what the stage before it left over.
+// Each stage splits the upper band of the stage before it: the lower part is the low-pass's output, the upper
+// part is the delayed input minus that output.
 template <typename Sample>
 void BandSplitter::splitLinearPhase (StereoBlock<Sample> input, Bands<Sample> bands,
                                      const CrossoverFrequencies& cutoffs)

@@ -56,7 +56,8 @@ private:
 
     class FourBandTree;
 
-    // What the tree's filters are set to. Each takes a tangent, which counts in short blocks.
+    // What the tree's filters are tuned to. Their coefficients are computed only when this changes: each
+    // filter's take a tangent, which costs too much to repeat in every short block.
     struct Tuning
     {
         bool operator== (const Tuning&) const = default;

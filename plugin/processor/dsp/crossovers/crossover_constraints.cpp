@@ -11,7 +11,7 @@ namespace
 constexpr float lowest = 30, highest = 13145;
 constexpr double spacing = 0.3518;
 
-// As a parameter would store it.
+// Rounds to whole Hz within the parameters' range.
 float snapped (double hz)
 {
     return std::clamp (float (std::round (hz)), 20.0f, 20000.0f);

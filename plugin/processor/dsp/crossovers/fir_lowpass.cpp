@@ -11,7 +11,7 @@ namespace orvanthelium
 {
 namespace
 {
-// How many samples are filtered between two moves of the history: a multiple of every group below.
+// The most samples that are filtered before the history is moved up. A multiple of the groups in `convolve`.
 constexpr std::size_t longestRun = 512;
 
 // Each lane of each register sums one output sample, tap by tap, so the result depends neither on the
@@ -53,8 +53,8 @@ template <typename Sample>
     convolve<32> (taps, input, sums, count);
 }
 
-// The formula of juce::dsp::FilterDesign, whose own function allocates. For an odd order it puts the peak
-// value at the tap before the centre, which makes that filter very slightly lopsided.
+// The formula of juce::dsp::FilterDesign, whose own function allocates. With an odd order the sinc's peak
+// value lands half a tap before the centre, so that filter is very slightly asymmetric.
 template <typename Sample>
 void writeWindowedSinc (std::span<Sample> taps, std::span<const Sample> window, double cutoffOverRate)
 {

@@ -17,7 +17,7 @@ public:
 
     void clear();
 
-    // Costs nothing while both stay the same. A new order clears the history; a new cutoff keeps it.
+    // Does nothing while both stay the same. A new order clears the history; a new cutoff keeps it.
     void design (float cutoffHz, int order);
 
     // Blocks may have any length. Output and input are either the same samples or apart.

@@ -3,7 +3,7 @@
 
 namespace orvanthelium
 {
-// The highest cutoff that any filter is given lies just below 0.49 of the sample rate.
+// Limits a cutoff to just below 0.49 of the sample rate.
 float usableCutoff (float cutoffHz, double sampleRate);
 
 // Four single-precision values in one register. A stereo frame is left, right, left, right, so that a
@@ -84,7 +84,7 @@ struct LinkwitzRileyCrossover : SectionPair
     }
 };
 
-// Both halves of a frame become its first or its second one.
+// The low or the high band of a crossover's output, copied to both halves of a frame.
 inline Frame lowOf (Frame bands)
 {
     return __builtin_shufflevector (bands, bands, 0, 1, 0, 1);

@@ -8,8 +8,8 @@ namespace test
 // Delivers the messages that are waiting, and those that they post.
 void runWaitingMessages();
 
-// Input takes the framework's whole road: hit tests, focus, modal components, counting of clicks. No window
-// manager and no clock has a say in it. Positions are in the content's pixels.
+// Input passes through all of JUCE's handling: hit tests, focus, modal components, counting of clicks. It
+// depends on no window manager and no clock. Positions are in the content's pixels.
 class SimulatedScreen : private juce::Component
 {
 public:
@@ -19,7 +19,7 @@ public:
 
     SimulatedScreen();
 
-    // Until the content dies.
+    // The content stays on the screen until it is destroyed.
     void show (juce::Component& content);
 
     Point centreOf (const juce::Component&) const;

@@ -18,7 +18,7 @@ using bridges::InstructionSet;
 template <typename Sample>
 struct Crossovers : testing::Test
 {
-    // The bands' sum in place of the signal.
+    // Replaces the signal by the sum of its bands.
     void splitAndSum (Signal<Sample>& signal, const SplitSettings& settings, double sampleRate = 48000)
     {
         splitter.prepare (sampleRate, 512);
