@@ -140,10 +140,11 @@ bool CoreCtrl::attempt (void (CoreCtrl::*step)())
 }
 
 // A program is loaded for the rate that its processor knows, and the next refresh may be seconds away. A
-// first rate that comes from the configuration stays in force until that refresh.
+// first rate that comes from the configuration stays in force until the first refresh.
 void CoreCtrl::prepareLoad()
 {
-    if (kModeRules[std::size_t (mode())].servesHost && ! core.getbb (BoolId::rateDiffersFromConfigured))
+    if (kModeRules[std::size_t (mode())].servesHost
+        && (followsHostRate || ! core.getbb (BoolId::rateDiffersFromConfigured)))
         updateSampleRate();
 }
 
@@ -151,6 +152,7 @@ void CoreCtrl::updateSampleRate()
 {
     effect.updateRateAndBlockSize();
     core.setbi (IntId::updateSampleRate, effect.wholeSampleRate());
+    followsHostRate = true;
 }
 
 void CoreCtrl::tick()

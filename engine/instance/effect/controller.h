@@ -90,6 +90,7 @@ private:
 
     CoreLock controllerLock; // guards what follows
     int ticksUntilPanelCycle = kTicksPerPanelCycle, ticksUntilRefresh = kTicksPerRefresh;
-    bool hasFailed = false; // since the last tick that succeeded
+    bool hasFailed = false;       // since the last tick that succeeded
+    bool followsHostRate = false; // the core has been told the host's rate
 };
 } // namespace vorlan

@@ -76,6 +76,7 @@ void PageCycle::update (bool stripOff)
 
     context.transitionWord = {};
     context.input.pressColumn = context.input.pressRow = 0;
+    context.input.keysBeforePress = context.input.keysAfterPress = {};
 
     // A step that fails doesn't keep the later ones from running: the buttons still lead away from a page
     // that cannot be set up, and a batch is reported whatever happens.

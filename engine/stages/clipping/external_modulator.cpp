@@ -33,6 +33,10 @@ SampleArray readSamples (WaveReader reader, std::string_view path, const CoreRef
     reader.open (path);
     SampleArray samples (pool, reader.convertedFrames());
     reader.readBlock (samples.size(), samples.data(), samples.data());
+
+    // The samples are a filter's taps, whose number has changed by this ratio, and their sum with it.
+    for (auto& tap : samples.all())
+        tap /= reader.rateRatio();
     return samples;
 }
 

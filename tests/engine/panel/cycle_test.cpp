@@ -490,6 +490,21 @@ TEST_F (PanelCycle, leavingAPageHidesTheMenus)
         EXPECT_EQ (host.menu (index).record.shown + host.menu (index).record.itemCount, 0) << index;
 }
 
+TEST_F (PanelCycle, theLoneProgramPagesMenuListsTheLibraryAndNotThePresets)
+{
+    const auto menuOf = [] (const std::string& name)
+    { return tag ("SETUP", tag ("NODE", tag ("CATEGORY", name) + tag ("NAME", name))); };
+    core.setbb (BoolId::libraryReload, true);
+    core.setbb (BoolId::coreH, true);
+    core.setbs (TextId::categoryTree, menuOf ("Library"));
+    core.setbs (TextId::presetCategoryTree, menuOf ("Presets"));
+
+    boot (global (tag ("PRESETSMENUMINX", "0")));
+    cycle (2);
+    EXPECT_EQ (page(), 20);
+    EXPECT_TRUE (holds (host.menu (0).entries, "-1 Library"));
+}
+
 TEST_F (PanelCycle, keysGoToTheFieldThatWasBeingEditedWhenTheyWereTyped)
 {
     core.setbs (TextId::programName, "Plain");
@@ -500,6 +515,12 @@ TEST_F (PanelCycle, keysGoToTheFieldThatWasBeingEditedWhenTheyWereTyped)
     send (PressEvent { 10, 2 }); // the program's number, behind its name in the large font
     send (KeyEvent { '2' });
     cycle();
+
+    core.throwingBool = BoolId::bypass; // ends the cycle before it takes any keys
+    send (ToggleEvent {});
+    cycle();
+    core.throwingBool.reset();
+
     send (KeyEvent { '5' });
     send (PressEvent { 30, 7 });
     send (KeyEvent { '9' });

@@ -158,7 +158,7 @@ void ProgramPage::setUp (PageContext& context)
     context.menus.libraryMenu().setAnchor (nameRow (context),
                                            2 * int (programNameText (context.handle).size()) - 1);
 
-    if (form.isFull && context.handle.getbb (BoolId::libraryReload))
+    if (givesWay (context))
     {
         context.leave (page_word::loneProgram);
         return context.redraw();
@@ -174,6 +174,11 @@ void ProgramPage::setUp (PageContext& context)
     }
     context.shared.slotsPublished = true;
     context.shared.selectedControl = selectedLine = -1;
+}
+
+bool ProgramPage::givesWay (PageContext& context) const
+{
+    return form.isFull && context.handle.getbb (BoolId::libraryReload);
 }
 
 void ProgramPage::buildLibraryMenu (PageContext& context) const
@@ -220,7 +225,7 @@ void ProgramPage::publishMenus (PageContext& context) const
 void ProgramPage::handle (PageContext& context)
 {
     // An add-on list or a restore may change the library while this page stays.
-    if (context.shared.menusPending)
+    if (context.shared.menusPending && ! givesWay (context))
     {
         buildLibraryMenu (context);
         publishMenus (context);

@@ -25,6 +25,8 @@ private:
 
     static constexpr Form kFull { true, 54, 44, 2 }, kSimple { false, kPageColumns, 48, 1 };
 
+    // The lone program page takes the place of the full set's, and builds its own menu.
+    bool givesWay (PageContext& context) const;
     void buildLibraryMenu (PageContext& context) const;
     void publishMenus (PageContext& context) const;
 

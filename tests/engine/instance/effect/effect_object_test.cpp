@@ -462,7 +462,9 @@ TEST (Controller, waitsForItsBridgeAndOutlivesFailingTicks)
 
 TEST (Controller, bootsAndLoadsWithoutWaitingForATick)
 {
-    FakeEffect made ([] (auto& fake) { fake.put (LongId::guiRate, 2'000'000'000); });
+    FakeEffect made (
+        [] (auto& fake)
+        { fake.put (LongId::guiRate, 2'000'000'000).put (BoolId::rateDiffersFromConfigured, true); });
     const auto comesToRest = [&]
     {
         for (const platform::Deadline deadline (10'000);
@@ -479,6 +481,18 @@ TEST (Controller, bootsAndLoadsWithoutWaitingForATick)
     EXPECT_EQ (made.fakes.take (IntId::hostBlockLength), Lines {}) << "it ticks without a pause";
     EXPECT_TRUE (made.panel().loadProgram (1));
     EXPECT_TRUE (comesToRest());
+
+    // The configuration's first rate stays until the first refresh. Later loads are told the host's.
+    EXPECT_EQ (made.fakes.take (IntId::updateSampleRate), Lines {});
+    {
+        const CoreLock::Hold held (made.controller().lock());
+        for (int tick = 0; tick < 20; ++tick)
+            made.controller().tick();
+    }
+    made.fakes.take (IntId::updateSampleRate);
+    EXPECT_TRUE (made.panel().loadProgram (2));
+    EXPECT_TRUE (comesToRest());
+    EXPECT_NE (made.fakes.take (IntId::updateSampleRate), Lines {});
 }
 } // namespace
 } // namespace test

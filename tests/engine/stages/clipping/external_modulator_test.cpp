@@ -8,6 +8,7 @@
 
 #include <complex>
 #include <numbers>
+#include <numeric>
 
 namespace
 {
@@ -194,14 +195,16 @@ TEST_F (External, firFormWithoutATapForEveryPhaseRunsAtFactorOne)
 
 TEST_F (External, loadReadsFilesAtTheProgramsRateAndDropsTheOldOnes)
 {
-    setKernel (noise (100, 1), kRate / 2);
+    setKernel (Samples (100, 0.01), kRate / 2);
     files->setItemData ("notes", std::string_view ("a\0b", 3));
     auto settings = externalSettings ("no such algorithm", 1, 1);
     settings.documentNames = { "missing", "notes" };
     start (settings);
 
     EXPECT_EQ (stage.functionName(), "brundalim");
-    EXPECT_EQ (stage.material().samples[0].size(), 200);
+    const auto kernel = stage.material().samples[0].all();
+    EXPECT_EQ (kernel.size(), 200u);
+    EXPECT_NEAR (std::accumulate (kernel.begin(), kernel.end(), 0.0), 1, 0.01) << "its gain at DC";
     EXPECT_TRUE (stage.material().documents[0].isEmpty());
     EXPECT_TRUE (std::ranges::equal (stage.material().documents[1].as<char>(), std::string_view ("a\0b", 3)));
 
