@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 namespace orvanthelium
 {
@@ -189,6 +190,11 @@ template <typename Sample>
 void SignalPath::processBands (StereoBlock<Sample> block)
 {
     const auto bandCount = std::size_t (settings.split.bandCount);
+
+    // A band that has stood still would bring back what it last heard.
+    for (auto band = std::exchange (runningBands, bandCount); band < bandCount; ++band)
+        bandProcessors[band].clear();
+
     const auto allBands = splitter.splitIntoBands (block, settings.split);
     const auto bands = std::span (allBands).first (bandCount);
     if (settings.metered)

@@ -95,7 +95,7 @@ private:
     bool awaitsFirstHeardBlock = true;
 
     double sampleRate = 0;
-    std::size_t sliceLength = 0;
+    std::size_t sliceLength = 0, runningBands = 0;
     Settings settings;
 };
 } // namespace orvanthelium

@@ -345,12 +345,28 @@ TYPED_TEST (Sound, midAndSideStayTogetherWhenThePreampOrThePowerComesBack)
 
 TYPED_TEST (Sound, noSwitchBringsBackWhatPlayedBeforeIt)
 {
-    this->engine.latency = 100;
-    for (const auto* id : { "PreAmp_On", "Power_On", "True_Phase", "Bypass_Low", "LimitLow", "DepthLow",
-                            "SpreadLow", "Mode1_Low", "Mode2_Low", "Mode3_Low" })
+    struct Case
     {
-        auto& host = this->startWith (1, { { "SpreadLow", 20 }, { "Mode2_Low", 0 } });
-        for (const float value : { 1, 0, 1 })
+        int bandCount;
+        const char* id;
+    };
+
+    this->engine.latency = 100;
+    for (const auto& [bandCount, id] : { Case { 1, "PreAmp_On" },
+                                         { 1, "Power_On" },
+                                         { 1, "True_Phase" },
+                                         { 1, "Bypass_Low" },
+                                         { 1, "LimitLow" },
+                                         { 1, "DepthLow" },
+                                         { 1, "SpreadLow" },
+                                         { 1, "Mode1_Low" },
+                                         { 1, "Mode2_Low" },
+                                         { 1, "Mode3_Low" },
+                                         { 1, "Bands" },
+                                         { 4, "LinearPhase" } })
+    {
+        auto& host = this->startWith (bandCount, { { "SpreadLow", 20 }, { "Mode2_Low", 0 } });
+        for (const float value : { 1, 0, 0, 1 })
         {
             host.render (test::noise<TypeParam> (4096));
             const bool isKnob = host.processor.parameters.getParameterRange (id).end > 1;

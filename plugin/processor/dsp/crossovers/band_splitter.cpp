@@ -33,7 +33,6 @@ void store (Frame frame, StereoBlock<Sample> block, std::size_t index)
     block.left[index] = frame[0];
     block.right[index] = frame[1];
 }
-
 } // namespace
 
 int splitLatency (int bandCount, bool linearPhase)
@@ -66,18 +65,31 @@ void BandSplitter::prepare (double newSampleRate, int maximumBlockSize,
 
 void BandSplitter::clear()
 {
-    tree = {};
-    tunedTo = {};
-    for (auto& delay : complementDelays)
-        delay.clear();
-    for (auto& delay : alignmentDelays)
-        delay.clear();
-    forBoth (paths,
-             [] (auto& path)
-             {
-                 for (auto& lowpass : path.lowpasses)
-                     lowpass.clear();
-             });
+    for (std::size_t stage = 0; stage < crossoverCount; ++stage)
+        clearStage (stage);
+}
+
+void BandSplitter::clearStage (std::size_t stage)
+{
+    tree.crossovers[stage].clear();
+    complementDelays[stage].clear();
+    forBoth (paths, [stage] (auto& path) { path.lowpasses[stage].clear(); });
+
+    // These keep the lower bands aligned with those that the stage splits.
+    if (stage > 0)
+    {
+        (stage == 1 ? tree.allpassLower : tree.allpassUpper).clear();
+        alignmentDelays[stage - 1].clear();
+    }
+}
+
+// Filters and delays that have stood still would bring back what they last heard.
+void BandSplitter::clearJoiningStages (std::size_t stageCount, bool linearPhase)
+{
+    const auto running = std::exchange (ranLinearPhase, linearPhase) == linearPhase ? runningStages : 0;
+    for (auto stage = running; stage < stageCount; ++stage)
+        clearStage (stage);
+    runningStages = stageCount;
 }
 
 template <typename Sample>
@@ -89,6 +101,8 @@ SplitBands<Sample> BandSplitter::splitIntoBands (StereoBlock<Sample> input, cons
     const auto bands = std::span (split).first (std::size_t (settings.bandCount));
     for (std::size_t band = 0; band < bands.size(); ++band)
         bands[band] = path.bands[band].first (input.size());
+
+    clearJoiningStages (bands.size() - 1, settings.linearPhase);
 
     auto cutoffs = settings.frequencies;
     for (auto& cutoff : cutoffs)

@@ -97,6 +97,9 @@ private:
         std::array<FirLowpass<Sample>, crossoverCount> lowpasses;
     };
 
+    void clearStage (std::size_t stage);
+    void clearJoiningStages (std::size_t stageCount, bool linearPhase);
+
     template <std::size_t bandCount, typename Sample>
     void splitLinkwitzRiley (StereoBlock<Sample> input, Bands<Sample> bands,
                              const CrossoverFrequencies& cutoffs);
@@ -109,6 +112,8 @@ private:
     bridges::InstructionSet instructions {};
     LinkwitzRileyTree tree;
     Tuning tunedTo;
+    std::size_t runningStages = 0;
+    bool ranLinearPhase = false;
     std::array<StereoDelay, crossoverCount> complementDelays;
     std::array<StereoDelay, crossoverCount - 1> alignmentDelays;
     PerPrecision<Path> paths;

@@ -11,6 +11,7 @@ class PlainDelay
 {
 public:
     PlainDelay() { line.prepare ({ 48000, 1, 1 }); }
+    void clear() { line.reset(); }
 
     template <typename Sample>
     void process (std::vector<Sample>& samples, int delay)

@@ -18,6 +18,8 @@ public:
         filter.prepare ({ sampleRate, 1, 2 });
     }
 
+    void clear() { filter.reset(); }
+
     template <typename Sample>
     void process (Signal<Sample>& signal, float cutoffHz)
     {
@@ -45,6 +47,7 @@ public:
     Bands split (const Signal<Sample>& input, const SplitSettings& settings)
     {
         Bands bands (std::size_t (settings.bandCount), input);
+        clearJoiningStages (bands.size() - 1, settings.linearPhase);
         if (bands.size() > 1 && settings.linearPhase)
             splitLinearPhase (bands, settings.frequencies);
         else if (bands.size() > 1)
@@ -59,6 +62,29 @@ private:
         std::size_t order = 0;
         PlainDelay complement[2];
     };
+
+    void clearJoiningStages (std::size_t count, bool linearPhase)
+    {
+        if (std::exchange (ranLinearPhase, linearPhase) != linearPhase)
+            runningStages = 0;
+
+        const std::vector<PlainLinkwitzRiley*> filters[] { { &low1, &high1 },
+                                                           { &low2, &high2, &allpassLower },
+                                                           { &low3, &high3, &allpassUpper } };
+        PlainDelay* const alignments[] { nullptr, lowBandDelay, secondBandDelay };
+        for (auto stage = std::exchange (runningStages, count); stage < count; ++stage)
+        {
+            for (auto* filter : filters[stage])
+                filter->clear();
+            stages[stage].order = 0; // makes new filters
+            for (const auto channel : { 0, 1 })
+            {
+                stages[stage].complement[channel].clear();
+                if (stage > 0)
+                    alignments[stage][channel].clear();
+            }
+        }
+    }
 
     void splitLinkwitzRiley (Bands& bands, CrossoverFrequencies cutoffs)
     {
@@ -133,6 +159,8 @@ private:
     using enum juce::dsp::LinkwitzRileyFilterType;
 
     double sampleRate;
+    std::size_t runningStages = 0;
+    bool ranLinearPhase = false;
     PlainLinkwitzRiley low1 { lowpass, sampleRate }, high1 { highpass, sampleRate };
     PlainLinkwitzRiley low2 { lowpass, sampleRate }, high2 { highpass, sampleRate };
     PlainLinkwitzRiley low3 { lowpass, sampleRate }, high3 { highpass, sampleRate };
