@@ -162,12 +162,12 @@ void ProgramLoader::reloadListedLocation()
 }
 
 // Replaces a variant for another rate by the location's listed file. Any other program was put there on
-// purpose, and stays.
+// purpose, and stays. The copy of the library knows no folders, so bare file names are compared.
 void ProgramLoader::restoreListedLocation()
 {
     const AudioGate::ProgramHold hold (parts.gate);
     const std::int32_t location = parts.status.currentLocation, rate = parts.status.sampleRate;
-    const auto current = library.locationProgramFile (location);
+    const auto current = library.locationProgramFile (location, true);
     if (! listedLocations.isSet() || ! current.hasRateVariants)
         return;
 
@@ -175,7 +175,7 @@ void ProgramLoader::restoreListedLocation()
     { return programs.locationFileForRate (location, "", rate).name; };
 
     if (variantIn (library) == variantIn (*listedLocations)
-        && current.name != listedLocations->locationProgramFile (location).name)
+        && current.name != listedLocations->locationProgramFile (location, true).name)
         library.copyLocationFrom (location, location, *listedLocations);
 }
 } // namespace vorlan

@@ -150,7 +150,7 @@ void StateChunk::apply (CoreString text)
     parts.status.programChanged = true;
     if (auto snapshot = rateSnapshot.take(); ! snapshot.isEmpty())
     {
-        parts.loader.reloadListedLocation();
+        reloadListedLocation();
         text = std::move (snapshot);
     }
 
@@ -260,11 +260,21 @@ void StateChunk::recallProgram (std::int32_t location)
     parts.library.setLocationAlternativeFileName (location, alternativeName);
 }
 
+// The program's edits stay in its location, for a rate without a variant.
+void StateChunk::reloadListedLocation()
+{
+    {
+        const AudioGate::ProgramHold hold (parts.gate);
+        parts.store.storeInLibrary();
+    }
+    parts.loader.reloadListedLocation();
+}
+
 void StateChunk::reloadForRate()
 {
     const AudioGate::DryHold dry (parts.gate);
     const auto chunk = getChunk (true);
-    parts.loader.reloadListedLocation();
+    reloadListedLocation();
     setChunk (chunk, false);
 }
 

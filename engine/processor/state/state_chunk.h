@@ -66,6 +66,7 @@ private:
 
     void apply (CoreString text);
     void reloadAfterSetupList();
+    void reloadListedLocation();
     ImportResult import (std::string_view text);
     bool isPlaying (std::int32_t location) const;
     void recallLazy (std::string_view text, std::int32_t location);

@@ -214,6 +214,18 @@ TEST_F (Loading, newRatesBringASavedProgramBackAsItWasSaved)
     EXPECT_EQ (text (TextId::programDescription), "edited");
 }
 
+TEST_F (Loading, aNewRateWithoutAVariantKeepsTheEdits)
+{
+    addRateVariants();
+    keys["DYNAMICRATECONVERSIONTYPE"] = "1";
+    auto& p = boot();
+    p.setbs (TextId::programDescription, "edited");
+
+    p.setbi (IntId::updateSampleRate, 96000);
+    EXPECT_EQ (p.getbl (LongId::secondVectorRate), 96000);
+    EXPECT_EQ (text (TextId::programDescription), "edited");
+}
+
 TEST_F (Loading, aNewRateKeepsAProgramThatHasTakenTheListedOnesPlace)
 {
     addRateVariants();
