@@ -1,5 +1,4 @@
-// The inner loops of a FIR oversampler: up to the raised rate without a product for the zeros between the
-// samples, and down again without the outputs that are dropped. Neither allocates.
+// The inner loops of a FIR oversampler: polyphase interpolation and decimation. Neither allocates.
 #pragma once
 
 #include "bridges/instruction_set.h"
@@ -9,8 +8,9 @@
 
 namespace bridges
 {
-// Both loops compute this many outputs side by side, also when fewer are left. So they read behind the newest
-// sample, as far as the last of them would reach. What lies there may be any number.
+// Both loops compute this many outputs side by side, also when fewer are left. So they read beyond the newest
+// sample, as far as the last of these outputs would reach: the caller's memory must go on that far, and may
+// hold any numbers there.
 inline constexpr int kOutputsAtOnce = 8;
 
 // A kernel's phases in groups of four, with the last taps first: tap j of phase p stands at

@@ -1,4 +1,4 @@
-// Runs a function on a stereo signal at a raised rate, up and down through a program's own FIR kernel.
+// Oversamples a stereo signal for a function, with a program's own FIR kernel as the filter up and down.
 #include "engine/stages/clipping/fir_clipper_form.h"
 
 #include "bridges/oversampling_routines.h"
@@ -61,7 +61,7 @@ int roundedUp (std::int64_t count, int multiple)
     return int ((count + multiple - 1) / multiple * multiple);
 }
 
-// Computes only what is needed: no product with the zeros between samples, and no output that is dropped.
+// Polyphase in both directions: no product with a stuffed zero, and no output that decimation would drop.
 class DirectChannel final : public FirChannel
 {
 public:

@@ -1,4 +1,4 @@
-// Runs a function on a stereo signal at a raised rate, up and down through a program's own FIR kernel.
+// Oversamples a stereo signal for a function, with a program's own FIR kernel as the filter up and down.
 #pragma once
 
 #include "bridges/effects/oversampler.h"
@@ -11,8 +11,12 @@ namespace vorlan
 struct FirFormSettings
 {
     int blockLength = 1, factor = 1;
-    int batchLength = 0;      // from 1 up the filters convolve in batches, and are late by one each
-    bool singlePhase = false; // the whole kernel runs at the raised rate, on zeros between the samples
+
+    // When above 0, the filters convolve that many samples at a time, and each adds as much latency.
+    int batchLength = 0;
+
+    // Not polyphase: the whole kernel filters the zero-stuffed signal.
+    bool singlePhase = false;
 };
 
 // One channel's two filters.
@@ -21,11 +25,12 @@ class FirChannel
 public:
     virtual ~FirChannel() = default;
 
-    // Returns `factor` raised samples for each base sample, which may be changed until `decimate` reads them.
+    // Returns `factor` oversampled samples for each sample. They are changed in place, and `decimate` reads
+    // them.
     virtual double* interpolate (std::span<const double> base) = 0;
     virtual void decimate (std::span<double> base) = 0;
 
-    // Of both together, in raised samples, without the kernel's own.
+    // The latency of both filters together, in oversampled samples, without the delay of the kernel itself.
     virtual int latency() const = 0;
 };
 
@@ -41,7 +46,7 @@ public:
     FirClipperForm (const CoreRef<CorePool>&, const FirFormSettings&, std::span<const double> kernel,
                     BlockFunction);
 
-    // In base samples, to the kernel's highest tap.
+    // In samples of the base rate. The kernel's own delay counts up to its highest tap.
     int latency() const { return delay; }
 
     // In place, at most the block length.

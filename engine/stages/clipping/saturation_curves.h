@@ -35,7 +35,7 @@ struct CurveParameters
     const LevelCurve* levelCurve = nullptr;
 };
 
-// All that a sample meets on its way through a clipper.
+// What a clipper does to a sample.
 struct Transfer
 {
     static constexpr double kNoLimit = std::numeric_limits<double>::infinity();
