@@ -121,19 +121,14 @@ TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
                     caller->send (std::string_view ("x"), Deadline (kPatience));
             });
 
-        const auto isAnswered = [&]
+        bool answered = true;
+        for (int i = 0; i < 100 && answered; ++i)
         {
             const auto client = Stream::open (StreamKind::tcp);
             char room[1];
-            return client->connect (address, Deadline (kPatience))
-                   && client->receive (room, Deadline (kPatience)) == 1;
-        };
-
-        // Under Wine a busy system drops a connection now and then. A listener that has gone deaf misses the
-        // second call too.
-        bool answered = true;
-        for (int i = 0; i < 100 && answered; ++i)
-            answered = isAnswered() || isAnswered();
+            answered = client->connect (address, Deadline (kPatience))
+                       && client->receive (room, Deadline (kPatience)) == 1;
+        }
         EXPECT_TRUE (answered);
         listener->close();
     };
