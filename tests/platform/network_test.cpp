@@ -109,6 +109,10 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
 // others. That takes a busy system.
 TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
 {
+#ifdef _WIN32
+    GTEST_SKIP() << "Wine fails some of these connections";
+#endif
+
     const auto callInARow = []
     {
         const auto listener = StreamListener::open (StreamKind::tcp);
