@@ -78,26 +78,34 @@ void sixMeters (benchmark::State& state)
             }
 }
 
-// The slowest callback of a second at 192 kHz. Of ten passes the fastest counts, callback by callback.
-void loudnessMeter (benchmark::State& state)
+// The slowest callback of four seconds at 192 kHz, with one meter or with the four of METERTYPE. Of ten
+// passes the fastest counts, callback by callback.
+void slowestCallback (benchmark::State& state)
 {
     constexpr int rate = 192'000, framesPerCallback = 64, passes = 10;
-    EvfModulator meter (CoreRef<CorePool>::make());
-    meter.configure ({ .detectorType = int (state.range (0)) }, rate);
+    const auto pool = CoreRef<CorePool>::make();
+    std::vector<std::unique_ptr<EvfModulator>> meters;
+    for (int count = 0; count < state.range (1); ++count)
+        meters.emplace_back (std::make_unique<EvfModulator> (pool))
+            ->configure ({ .detectorType = int (state.range (0)) }, rate);
 
-    const auto samples = noise (rate, 1);
+    const auto samples = noise (4 * rate, 1);
     for (auto _ : state)
     {
-        std::vector<double> seconds (rate / framesPerCallback, 1);
+        std::vector<double> seconds (samples.size() / framesPerCallback, 1);
         for (int pass = 0; pass < passes; ++pass)
             for (auto callback = samples.begin(); auto& fastest : seconds)
             {
                 const auto start = std::chrono::steady_clock::now();
-                for (int frame = 0; frame < framesPerCallback; ++frame)
-                    meter.pushSample (*callback++);
-                meter.tick();
+                for (auto& meter : meters)
+                {
+                    for (int frame = 0; frame < framesPerCallback; ++frame)
+                        meter->pushSample (callback[frame]);
+                    meter->tick();
+                }
                 const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
                 fastest = std::min (fastest, taken.count());
+                callback += framesPerCallback;
             }
         state.SetIterationTime (std::ranges::max (seconds));
     }
@@ -139,7 +147,10 @@ BENCHMARK (firClipper)->Arg (2)->Arg (1)->Apply (passesOfASecond);
 BENCHMARK (emptyOversampler)->Apply (passesOfASecond);
 BENCHMARK (fourDotProducts)->Apply (passesOfASecond);
 BENCHMARK (sixMeters)->Apply (passesOfASecond);
-BENCHMARK (loudnessMeter)->Arg (48)->Arg (49)->UseManualTime()->Iterations (1);
+BENCHMARK (slowestCallback)
+    ->ArgsProduct ({ { 48, 49, 53, 55, 57 }, { 1, 4 } })
+    ->UseManualTime()
+    ->Iterations (1);
 BENCHMARK (nodeTick)->Arg (1)->Arg (0)->Iterations (100)->Repetitions (10);
 BENCHMARK (copyPair)->Iterations (100)->Repetitions (10);
 
@@ -164,8 +175,8 @@ const bench::Goal goals[] {
     { "the same with one side silent", atMost, 0.45, "x four dot products",
       ratio ("firClipper/1", "fourDotProducts") },
     { "six RMS meters", atMost, 0.22, "% of a core", percentOfACore ("sixMeters") },
-    { "slowest callback of a loudness meter, 192 kHz", atMost, 20, "us",
-      [] (auto& run) { return 1e6 * run.seconds ("loudnessMeter/48"); } },
+    { "slowest callback of four loudness meters, 192 kHz", atMost, 20, "us",
+      [] (auto& run) { return 1e6 * run.seconds ("slowestCallback/55/4"); } },
     { "a moving node of one second", atMost, 12, "x a copy", ratio ("nodeTick/1", "copyPair") },
     { "the same at rest", atMost, 0.02, "x a copy", ratio ("nodeTick/0", "copyPair") },
 };

@@ -97,7 +97,7 @@ void EvfModulator::link()
     links->publisher.configure (kept, sampleRate);
 
     followedSignal = signalIf (kept.sourceOn(), kept.source);
-    filter.useTilt (kept.filterType == EvfSettings::kTiltFilter);
+    filter = SideChainFilter (kept.filterType == EvfSettings::kTiltFilter);
 }
 
 void EvfModulator::tick (bool fullOutput)

@@ -32,6 +32,7 @@ using enum EnvelopeAlgorithm;
 using Own = CoreEvf8::Reading;
 using R128 = CoreEf10::Reading;
 using Sliding = SlidingLoudness;
+using Gated = GatedLoudness::Reading;
 constexpr bool root = true, plain = false, uncounted = false;
 
 // clang-format off
@@ -84,16 +85,16 @@ constexpr FollowerType kTypes[] {
     /* 45 */ detectorRow<CoreEvf8, Own::longWindow>(),         // short-term loudness, own meter
     /* 46 */ detectorRow<CoreEvf8, Own::shortWindow>(),        // momentary loudness, own meter
     /* 47 */ detectorRow<CoreEvf9>(),                          // quick peak meter on the plain samples
-    /* 48 */ detectorRow<Sliding, Sliding::kShortTerm>(),      // short-term loudness, EBU R 128
-    /* 49 */ detectorRow<Sliding, Sliding::kMomentary>(),      // momentary loudness, EBU R 128
+    /* 48 */ detectorRow<Sliding, StepPowers::kShortTerm>(),   // short-term loudness, EBU R 128
+    /* 49 */ detectorRow<Sliding, StepPowers::kMomentary>(),   // momentary loudness, EBU R 128
     /* 50 */ detectorRow<CoreEf10, R128::truePeak>(),          // highest true peak so far
     /* 51 */ detectorRow<CoreEf10, R128::samplePeak>(),        // highest sample so far
     /* 52 */ detectorRow<CoreEvf8, Own::integrated>(),         // integrated loudness, own meter
-    /* 53 */ detectorRow<CoreEf10, R128::integrated>(),        // integrated loudness, EBU R 128
+    /* 53 */ detectorRow<GatedLoudness, Gated::integrated>(),        // integrated loudness, EBU R 128
     /* 54 */ detectorRow<CoreEvf8, Own::range>(),              // loudness range, own meter
-    /* 55 */ detectorRow<CoreEf10, R128::range>(),             // loudness range, EBU R 128
+    /* 55 */ detectorRow<GatedLoudness, Gated::range>(),             // loudness range, EBU R 128
     /* 56 */ detectorRow<CoreEvf8, Own::relativeGate>(),       // relative gate, own meter
-    /* 57 */ detectorRow<CoreEf10, R128::relativeThreshold>(), // relative gate, EBU R 128
+    /* 57 */ detectorRow<GatedLoudness, Gated::relativeThreshold>(), // relative gate, EBU R 128
     /* 58 */ detectorRow<CoreEf11>(),                          // correlation of left and right
 };
 // clang-format on

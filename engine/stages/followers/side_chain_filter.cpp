@@ -27,12 +27,6 @@ constexpr auto kTiltPoles = polynomialFromRoots ({ 0.98443604, 0.83392334, 0.075
 constexpr double kHighestFrequency = 0.49;
 } // namespace
 
-void SideChainFilter::useTilt (bool wanted)
-{
-    if (std::exchange (tilted, wanted) != wanted)
-        tiltState = {};
-}
-
 void SideChainFilter::setHighPass (double frequency, int order)
 {
     const auto tangent =

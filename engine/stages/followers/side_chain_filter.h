@@ -9,8 +9,7 @@ namespace vorlan
 class SideChainFilter
 {
 public:
-    // A tilt that is switched on starts from silence.
-    void useTilt (bool);
+    explicit SideChainFilter (bool isTilt = false) : tilted (isTilt) {}
 
     // One stage for every two orders. The frequency is a fraction of the sample rate, held within 0 to 0.49.
     void setHighPass (double frequency, int order);
@@ -30,7 +29,7 @@ private:
     int stageCount = 0;
     double feedback = 1, gain = 1;
 
-    bool tilted = false;
+    bool tilted;
     std::array<double, 4> tiltState {}; // the last stays 0
 };
 } // namespace vorlan

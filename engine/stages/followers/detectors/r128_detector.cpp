@@ -13,38 +13,37 @@ namespace vorlan
 namespace
 {
 constexpr double kSineCrestDb = 3;
+constexpr double kAbsoluteGate = -70, kGate = -10, kRangeGate = -20; // LUFS, and dB from the mean
 
 // The library accepts rates from 16 Hz up, but at the lowest ones it writes beyond its buffer.
 constexpr float kLowestRate = 1000;
 
-template <int (*query) (ebur128_state*, double*), int sign = 1>
-double readDecibels (ebur128_state* state)
+double loudnessToGain (double level)
 {
-    double decibels = 0;
-    return query (state, &decibels) == EBUR128_SUCCESS ? dbToGain (sign * (decibels + kSineCrestDb)) : 0;
+    return dbToGain (level + kSineCrestDb);
 }
 
-template <int (*query) (ebur128_state*, unsigned channel, double*)>
-double readPeak (ebur128_state* state)
+// How long the gating blocks are, and how far apart they end, in steps.
+struct BlockSpacing
 {
-    double peak = 0;
-    return query (state, 0, &peak) == EBUR128_SUCCESS ? peak : 0;
+    int window, distance;
+};
+
+BlockSpacing spacingOf (GatedLoudness::Reading reading)
+{
+    return reading == GatedLoudness::Reading::range ? BlockSpacing { StepPowers::kShortTerm, 100 }
+                                                    : BlockSpacing { StepPowers::kMomentary, 10 };
 }
 
-struct ReadingRow
+struct PeakRow
 {
     int mode;
-    double (*read) (ebur128_state*);
+    int (*read) (ebur128_state*, unsigned channel, double* peak);
 };
 
-// In the order of CoreEf10::Reading. Without its histogram the library allocates while it takes samples.
-constexpr ReadingRow kReadings[] {
-    { EBUR128_MODE_I | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_loudness_global> },
-    { EBUR128_MODE_I | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_relative_threshold> },
-    { EBUR128_MODE_LRA | EBUR128_MODE_HISTOGRAM, readDecibels<ebur128_loudness_range, -1> },
-    { EBUR128_MODE_SAMPLE_PEAK, readPeak<ebur128_sample_peak> },
-    { EBUR128_MODE_TRUE_PEAK, readPeak<ebur128_true_peak> },
-};
+// In the order of CoreEf10::Reading.
+constexpr PeakRow kPeaks[] { { EBUR128_MODE_SAMPLE_PEAK, ebur128_sample_peak },
+                             { EBUR128_MODE_TRUE_PEAK, ebur128_true_peak } };
 } // namespace
 
 struct R128Measurement
@@ -76,7 +75,7 @@ struct R128Measurement
 
 CoreEf10::CoreEf10 (float sampleRate, Reading wanted)
     : reading (wanted),
-      measurement (std::make_unique<R128Measurement> (sampleRate, kReadings[int (reading)].mode))
+      measurement (std::make_unique<R128Measurement> (sampleRate, kPeaks[int (reading)].mode))
 {
 }
 
@@ -89,49 +88,105 @@ void CoreEf10::process (Block block)
 
 double CoreEf10::level()
 {
+    double peak = 0;
     auto* state = measurement->state;
-    return state != nullptr ? kReadings[int (reading)].read (state) : 0;
+    return state != nullptr && kPeaks[int (reading)].read (state, 0, &peak) == EBUR128_SUCCESS ? peak : 0;
 }
 
-SlidingLoudness::SlidingLoudness (float sampleRate, int steps)
+StepPowers::StepPowers (float sampleRate, int steps)
     : measurement (std::make_unique<R128Measurement> (sampleRate, EBUR128_MODE_M)),
       stepLength (std::max (saturatedInteger (sampleRate) / (1000 / kStepMilliseconds), 1)),
       remaining (stepLength), powers (std::size_t (steps))
 {
 }
 
-SlidingLoudness::~SlidingLoudness() = default;
+StepPowers::~StepPowers() = default;
 
-void SlidingLoudness::process (Block block)
+bool StepPowers::isMeasuring() const
 {
-    for (auto rest = block.samples; ! rest.empty();)
-    {
-        const auto count = std::min (remaining, int (rest.size()));
-        measurement->add (rest.first (std::size_t (count)));
-        rest = rest.subspan (std::size_t (count));
-
-        remaining -= count;
-        if (remaining == 0)
-            endStep();
-    }
+    return measurement->state != nullptr;
 }
 
-void SlidingLoudness::endStep()
+bool StepPowers::take (std::span<const float>& samples)
+{
+    const auto count = std::min (std::size_t (remaining), samples.size());
+    measurement->add (samples.first (count));
+    samples = samples.subspan (count);
+
+    remaining -= int (count);
+    if (remaining > 0)
+        return false;
+
+    endStep();
+    return true;
+}
+
+void StepPowers::endStep()
 {
     remaining = stepLength;
 
     double decibels = 0;
-    if (auto* state = measurement->state;
-        state == nullptr || ebur128_loudness_window (state, kStepMilliseconds, &decibels) != EBUR128_SUCCESS)
+    if (! isMeasuring()
+        || ebur128_loudness_window (measurement->state, kStepMilliseconds, &decibels) != EBUR128_SUCCESS)
         return;
 
     powers[oldest] = std::pow (10.0, decibels / 10);
     oldest = (oldest + 1) % powers.size();
 }
 
+double StepPowers::mean() const
+{
+    return std::accumulate (powers.begin(), powers.end(), 0.0) / double (powers.size());
+}
+
+void SlidingLoudness::process (Block block)
+{
+    while (! block.samples.empty())
+        window.take (block.samples);
+}
+
 double SlidingLoudness::level()
 {
-    const auto sum = std::accumulate (powers.begin(), powers.end(), 0.0);
-    return std::sqrt (sum / double (powers.size())) * dbToGain (kSineCrestDb);
+    return std::sqrt (window.mean()) * loudnessToGain (0);
+}
+
+GatedLoudness::GatedLoudness (float sampleRate, Reading wanted)
+    : reading (wanted), window (sampleRate, spacingOf (reading).window),
+      stepsToBlock (spacingOf (reading).window)
+{
+    if (window.isMeasuring())
+        gain = read();
+}
+
+void GatedLoudness::process (Block block)
+{
+    while (! block.samples.empty())
+        if (window.take (block.samples) && --stepsToBlock == 0)
+            endBlock();
+}
+
+void GatedLoudness::endBlock()
+{
+    stepsToBlock = spacingOf (reading).distance;
+    if (! window.isMeasuring())
+        return;
+
+    blocks.add (10 * std::log10 (window.mean()));
+    gain = read();
+}
+
+double GatedLoudness::read() const
+{
+    const auto isEmpty = blocks.isEmpty();
+    switch (reading)
+    {
+        case Reading::integrated:
+            return isEmpty ? 0 : loudnessToGain (blocks.meanLevelFrom (blocks.meanLevel() + kGate));
+        case Reading::relativeThreshold:
+            return loudnessToGain (isEmpty ? kAbsoluteGate : blocks.meanLevel() + kGate);
+        case Reading::range:
+            return 1 / loudnessToGain (isEmpty ? 0 : blocks.rangeFrom (blocks.meanLevel() + kRangeGate));
+    }
+    return 0;
 }
 } // namespace vorlan

@@ -4,8 +4,10 @@
 #include "tests/engine/stages/fuzzed_settings.h"
 #include "tests/support/allocation_watch.h"
 
+#include <ebur128.h>
 #include <gtest/gtest.h>
 
+#include <map>
 #include <numbers>
 
 namespace
@@ -172,6 +174,37 @@ TEST_F (Followers, forgetALoudnessWindowStepByStep)
         EXPECT_NEAR (after (meter, Samples (step * steps / 2)) / loud, std::sqrt (0.5), 0.005) << type;
         EXPECT_LT (after (meter, Samples (step * steps)), 1e-3) << type;
     }
+}
+
+TEST_F (Followers, showTheLoudnessThatTheLibraryFindsInWholeBlocks)
+{
+    // Noise that wanders through 80 dB, in part below the gates.
+    constexpr int rate = 8000, seconds = 60;
+    auto samples = noise (seconds * rate, 1);
+    for (int i = 0; auto& sample : samples)
+        sample = float (sample * dbToGain (40 * std::sin (i++ * 4e-5) - 40));
+
+    auto* library = ebur128_init (1, rate, EBUR128_MODE_I | EBUR128_MODE_LRA | EBUR128_MODE_HISTOGRAM);
+    ebur128_set_channel (library, 0, EBUR128_CENTER);
+    std::map<int, EvfModulator> meters;
+    for (const int type : { 53, 55, 57 })
+        meters.try_emplace (type, pool).first->second.configure (typed (type), rate);
+
+    for (auto rest = std::span (samples); ! rest.empty(); rest = rest.subspan (rate / 2))
+    {
+        const Samples next (rest.begin(), rest.begin() + rate / 2);
+        ebur128_add_frames_double (library, next.data(), next.size());
+        double integrated = 0, range = 0, threshold = 0;
+        ebur128_loudness_global (library, &integrated);
+        ebur128_loudness_range (library, &range);
+        ebur128_relative_threshold (library, &threshold);
+
+        for (const auto& [type, decibels] :
+             { std::pair { 53, integrated + 3 }, { 55, -range - 3 }, { 57, threshold + 3 } })
+            EXPECT_NEAR (after (meters.at (type), next), dbToGain (decibels), 1e-12)
+                << type << ", " << rest.size() / rate << " s before the end";
+    }
+    ebur128_destroy (&library);
 }
 
 TEST_F (Followers, gateTheirLoudnessAndMeasureItsRange)
@@ -352,6 +385,24 @@ TEST_F (Followers, filterTheirInput)
             follower.feed (sample, sample, 0, 0, c.bypassed);
         EXPECT_NEAR (gainToDb (after (follower, {}) / std::sqrt (0.125)), c.gainDb, 0.01)
             << c.type << " " << c.order << " " << c.frequency;
+    }
+}
+
+TEST_F (Followers, filterNothingOfAnEarlierProgram)
+{
+    for (const int filterType : { 0, EvfSettings::kTiltFilter })
+    {
+        auto settings = typed (0, 1, 1);
+        settings.filterSource = "ON";
+        settings.filterFrequency = 20;
+        settings.filterOrder = 8;
+        settings.filterType = filterType;
+        for (int program = 0; program < 2; ++program)
+        {
+            follower.configure (settings, kRate);
+            EXPECT_EQ (after (follower, Samples (16)), 0) << filterType;
+            after (follower, Samples (500, 1.0));
+        }
     }
 }
 
