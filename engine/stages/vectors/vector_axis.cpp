@@ -7,8 +7,9 @@ namespace vorlan
 {
 namespace
 {
-// As a share of the axis. Rounding may move a position this far from the input that its source means.
-constexpr double kSamePosition = 1e-9;
+// As a share of the axis. A host's parameter is a float, and a save keeps six digits of it, so a position may
+// lie this far from the input that it means.
+constexpr double kSamePosition = 1e-6;
 
 // The weights of the lower and the upper input, from their distances to the position.
 std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double toUpper)

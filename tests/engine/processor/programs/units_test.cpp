@@ -124,6 +124,27 @@ TEST_F (Units, theOptimisationLevelPicksTheLengthSetUnlessTheProgramForcesTheSec
     }
 }
 
+TEST_F (Units, aHostsStepStillMeansTheSameFileAfterARecall)
+{
+    for (const std::string mode : { "2", "3" })
+    {
+        addProgram ("Switched" + mode,
+                    elementOf ({ { 0.125 }, { 0.25 }, { 0.5 }, { 1 } },
+                               tag ("SOURCE", "MIX1") + tag ("SWITCHMODE", mode))
+                        + tag ("MIX1", "-1"),
+                    true);
+        for (const bool lazy : { false, true })
+        {
+            boot().setbd (DoubleId::parameter, float (2.0 / 3), element (0));
+            EXPECT_NEAR (outputFor (1, 1)[0], 0.5, 1e-12) << mode;
+
+            const auto chunk = processor->getck (lazy);
+            boot().setck (chunk);
+            EXPECT_NEAR (outputFor (1, 1)[0], 0.5, 1e-12) << mode << (lazy ? ", lazy" : "");
+        }
+    }
+}
+
 TEST_F (Units, aLengthEditMayAlsoMakeAKernelLonger)
 {
     const auto kernel = noise (5000, 5);

@@ -87,7 +87,7 @@ TEST_F (Vectors, chooseTheInputsAroundThePosition)
 TEST_F (Vectors, takeTheInputThatAStepOfAParameterMeans)
 {
     for (const auto mode : { SwitchMode::lower, SwitchMode::upper })
-        for (int last = 1; last <= 12; ++last)
+        for (int last = 1; last <= 24; ++last)
         {
             std::vector<Samples> kernels;
             for (int index = 0; index <= last; ++index)
@@ -96,8 +96,14 @@ TEST_F (Vectors, takeTheInputThatAStepOfAParameterMeans)
             const auto node = root (kernels, { .source = "MIX1", .switchMode = mode });
             for (int index = 0; index <= last; ++index)
             {
-                move (unitToBipolar (double (index) / last));
-                EXPECT_EQ (settled (*node)[0], index) << "of " << last;
+                // Exactly, from a host's float, and from the text of a save.
+                const auto step = double (index) / last, fromHost = unitToBipolar (float (step));
+                for (const auto position : { unitToBipolar (step), fromHost,
+                                             CoreString::constructFromDouble (fromHost).toDouble() })
+                {
+                    move (position);
+                    EXPECT_EQ (settled (*node)[0], index) << "of " << last << " at " << position;
+                }
             }
         }
 
