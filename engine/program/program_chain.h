@@ -64,9 +64,13 @@ public:
 
     // With forceNodes every vector node is updated and handed to the players, whatever the rate dividers and
     // the kernel timer say. With keepDirty, changed kernels are handed over even if the kernel timer isn't
-    // due.
+    // due. Only with waitForStretch it waits, for the time stretch.
     void tickModulators (bool mixVectors, double elapsedSamples, double lastOutput, double tempo,
-                         bool forceNodes, bool keepDirty);
+                         bool forceNodes, bool keepDirty, bool waitForStretch = false);
+
+    // After values were set from outside: stretches the kernels for them at once, where the program does
+    // that.
+    void updateStretch (double tempo);
 
     // Both feed one frame. With sideChainPass, the followers that have SIDECHAIN are left to
     // feedSideChainFollowers.
@@ -171,7 +175,7 @@ private:
     void addMessageLine (std::string_view) const;
 
     void tickSources (double elapsedSamples, double lastOutput, double tempo);
-    void tickStages (double tempo);
+    void tickStages (double tempo, bool waitForStretch);
     void tickGainPad();
 
     const ProgramSettings settings;

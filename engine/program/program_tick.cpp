@@ -17,10 +17,10 @@ std::span<const CoreRef<Component>> upTo (int lastIndex, const std::array<CoreRe
 // Programs rely on this order: a step sees what the steps before it have published in this tick, and what
 // those behind it published in the last one.
 void ProgramChain::tickModulators (bool mixVectors, double elapsedSamples, double lastOutput, double tempo,
-                                   bool forceNodes, bool keepDirty)
+                                   bool forceNodes, bool keepDirty, bool waitForStretch)
 {
     tickSources (elapsedSamples, lastOutput, tempo);
-    tickStages (tempo);
+    tickStages (tempo, waitForStretch);
 
     if (parts.inUse.gainPadProgram)
         return tickGainPad();
@@ -32,6 +32,12 @@ void ProgramChain::tickModulators (bool mixVectors, double elapsedSamples, doubl
     const auto crossfades = header.smooth >= 0 && elements.hasTwoBufferSets();
     if (! kernelTimer.advance (saturatedInteger (elapsedSamples), crossfades) && ! keepDirty)
         elements.clearMarks();
+}
+
+void ProgramChain::updateStretch (double tempo)
+{
+    if (parts.timeStretch->isAttached())
+        tickModulators (false, 0, 0, tempo, false, false, true);
 }
 
 void ProgramChain::tickSources (double elapsedSamples, double lastOutput, double tempo)
@@ -56,10 +62,10 @@ void ProgramChain::tickSources (double elapsedSamples, double lastOutput, double
         rawFun->tick();
 }
 
-void ProgramChain::tickStages (double tempo)
+void ProgramChain::tickStages (double tempo, bool waitForStretch)
 {
     const auto& used = parts.inUse;
-    parts.timeStretch->handOver();
+    waitForStretch ? parts.timeStretch->follow() : parts.timeStretch->handOver();
 
     for (const auto& con : upTo (used.lastCon, parts.cons))
         con->tick();

@@ -19,6 +19,12 @@ struct Plan
     bool serves = false;
 };
 
+// Files are rendered offline, where the engine waits for what a real-time call would miss.
+struct OfflineHost final : EffectHost
+{
+    std::int16_t processLevel() override { return 4; }
+};
+
 bool isOption (std::string_view word)
 {
     return word.starts_with ("--");
@@ -124,7 +130,9 @@ int runCommandLine (Words words, std::ostream& out, std::ostream& errors)
             return 0;
         }
 
-        RunningEngine engine (plan.folder, plan.configurationName);
+        OfflineHost host;
+        RunningEngine engine (plan.folder, plan.configurationName,
+                              { host, CoreEfct::usualSurroundings().factory });
         Session session { engine, out };
 
         printServer (session);

@@ -184,7 +184,16 @@ void StateChunk::reloadAfterSetupList()
         memory.remember();
     parts.loader.selectProgram (parts.status.currentLocation);
     if (keepsValues && ! missing)
+    {
         memory.restore();
+        updateStretch();
+    }
+}
+
+void StateChunk::updateStretch()
+{
+    const AudioGate::Pause pause (parts.gate);
+    parts.program.updateStretch (parts.settings.bpmDefault);
 }
 
 ImportResult StateChunk::import (std::string_view text)
@@ -233,6 +242,7 @@ void StateChunk::recallLazy (std::string_view text, std::int32_t location)
     for (int index = 0; index < kLazyParameters; ++index)
         if (const auto key = mixKey (index); values->hasValue (key))
             parts.program.hostParameterRef (index)->setPlain (values->getDouble (key), true);
+    updateStretch();
 
     if (settings.lazyOptimization)
     {

@@ -23,7 +23,7 @@ public:
         ProcessorStatus& status;
         AudioGate& gate;
         ProgramLibrary& library;
-        const ProgramChain& program;
+        ProgramChain& program;
         SampleRateControl& sampleRates;
         BlockDispatch& dispatch;
         ProgramLoader& loader;
@@ -70,6 +70,7 @@ private:
     ImportResult import (std::string_view text);
     bool isPlaying (std::int32_t location) const;
     void recallLazy (std::string_view text, std::int32_t location);
+    void updateStretch();
     void recallProgram (std::int32_t location);
 
     Parts parts;

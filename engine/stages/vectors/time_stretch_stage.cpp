@@ -67,8 +67,14 @@ void CoreTfun::handOver()
         return jobLock.release();
 
     lastSource = source;
-    ratio = stretchRatioAt (settings, source);
     wakeEvent.signal();
+}
+
+void CoreTfun::follow()
+{
+    waitForJob(); // it may be for an earlier source
+    handOver();
+    waitForJob();
 }
 
 void CoreTfun::run()
@@ -89,7 +95,7 @@ void CoreTfun::runJob()
 {
     try
     {
-        node->stretch (ratio);
+        node->stretch (stretchRatioAt (settings, lastSource));
     }
     catch (const std::exception& error)
     {

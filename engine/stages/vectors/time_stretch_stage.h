@@ -16,7 +16,8 @@ struct TimeStretchSettings
 // The source is bipolar.
 double stretchRatioAt (const TimeStretchSettings&, double source);
 
-// `handOver` is for the tick. The other calls never run beside it, and wait for a job that is under way.
+// `handOver` and `follow` are for the tick. The other calls never run beside them, and wait for a job that is
+// under way.
 class CoreTfun final : public CoreTthh
 {
 public:
@@ -42,6 +43,9 @@ public:
     // Starts a job when the source has moved. While another job runs, that is left to a later call.
     void handOver();
 
+    // Returns when the kernels are stretched for the present source.
+    void follow();
+
 private:
     void run() override;
     void runJob();
@@ -51,10 +55,9 @@ private:
     double lastSource = 0;
     bool active = false;
 
-    // Taken by the hand-over and released by the worker, which reads node and ratio in between.
+    // Taken by the hand-over and released by the worker, which reads node and source in between.
     CoreLock jobLock;
     CoreRef<VectorNode> node;
-    double ratio = 1;
     SharedEvent wakeEvent;
 };
 } // namespace vorlan

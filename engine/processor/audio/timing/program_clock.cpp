@@ -96,7 +96,7 @@ void ProgramClock::followPeriods (const TickPeriods& newPeriods)
 void ProgramClock::serveRequests (double lastOutput)
 {
     if (tickRequested && tickRequested.exchange (false))
-        program.tickModulators (true, 0, lastOutput, status.tempo, true, true);
+        program.tickModulators (true, 0, lastOutput, status.tempo, true, true, periods.isOffline);
 
     if (followersRequested == 0)
         return;
@@ -123,7 +123,7 @@ void ProgramClock::runDueTicks (double lastOutput, bool fadeActive)
     {
         untilMixTick += periods.mix;
         --pendingMixTicks;
-        program.tickModulators (true, 0, lastOutput, status.tempo, true, true);
+        program.tickModulators (true, 0, lastOutput, status.tempo, true, true, periods.isOffline);
         status.refreshPending.store (true, std::memory_order_relaxed);
     }
 
@@ -133,7 +133,8 @@ void ProgramClock::runDueTicks (double lastOutput, bool fadeActive)
         if (units.crossfadeType >= 0)
             flipVectorSet();
 
-        program.tickModulators (true, periods.tick, lastOutput, status.tempo, fadeActive, false);
+        program.tickModulators (true, periods.tick, lastOutput, status.tempo, fadeActive, false,
+                                periods.isOffline);
         status.refreshPending.store (true, std::memory_order_relaxed);
     }
 }

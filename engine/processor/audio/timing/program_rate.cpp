@@ -88,7 +88,8 @@ TickPeriods ProgramRate::periodsFor (std::int16_t qualityCode)
 {
     fast = (qualityCode | (settings.fixedQuality ? kExportQuality : 0)) == kExportQuality;
 
-    const auto periods = currentPeriods();
+    auto periods = currentPeriods();
+    periods.isOffline = qualityCode == kExportQuality;
     if (std::exchange (intervalInUse, periods.tick) != periods.tick)
         notedInterval = periods.tick;
     return periods;

@@ -15,6 +15,7 @@ struct TickPeriods
     std::int32_t tick = 1;    // of the modulators
     std::int32_t process = 1; // of the block step's own Controls and meters
     std::int32_t mix = -1;    // of the extra ticks that MIXRATECYCLES asks for
+    bool isOffline = false;   // then the ticks wait for a time stretch
 };
 
 // Calls that change the rate run under a pause.

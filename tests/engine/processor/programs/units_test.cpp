@@ -1,5 +1,8 @@
 // The units that play a program's elements: their set-up, and the edits that set them up again.
+#include "engine/stages/vectors/vector_node.h"
 #include "tests/engine/processor/audio/audio_fixture.h"
+
+#include <set>
 
 namespace
 {
@@ -193,6 +196,49 @@ TEST_F (Units, aHybridThatIsStretchedIsPlayedWholeAndSmooth)
     boot();
     EXPECT_EQ (processor->getbh (ShortId::crossfadeType), 1);
     EXPECT_TRUE (processor->getbb (BoolId::hybridMode)) << "the key is kept";
+}
+
+TEST_F (Units, areStretchedFromTheStartOfAnOfflineRenderAndAfterARecall)
+{
+    constexpr std::int16_t offline = 4;
+    const auto stretched = elementOf ({ noise (30000, 5) }, tag ("LIQUIDSOURCE", "OFF"))
+                           + tag ("TMS1", tag ("A", "MIX1") + tag ("BMIN", "0.5"));
+    const auto still = addProgram ("Still", stretched + tag ("MIX1", "-1"));
+    addProgram ("Moved", stretched + tag ("MIX1", "1"), true);
+
+    // Two impulses: one while the player still fades to the moved kernel, and one behind that.
+    constexpr int second = 20000;
+    const auto render = [&]
+    {
+        constexpr int frames = 60000, perCall = 500;
+        Samples left (frames), right (frames);
+        left[0] = left[second] = 1;
+        for (int done = 0; done < frames; done += perCall)
+            call (&left[done], &right[done], perCall, offline);
+        return left;
+    };
+
+    boot();
+    select (still);
+    const auto expected = render();
+
+    CoreString chunk;
+    std::set<Samples> renders;
+    for (int pass = 0; pass < 3; ++pass)
+    {
+        boot().setbd (DoubleId::parameter, 0, element (0));
+        chunk = processor->getck (true);
+        renders.insert (render());
+    }
+    EXPECT_EQ (renders.size(), 1u);
+    EXPECT_LT (largestDifference (std::span (*renders.begin()).subspan (second),
+                                  std::span (expected).subspan (second)),
+               1e-9);
+
+    // A real-time call doesn't wait, so the recall must have done so.
+    boot().setck (chunk);
+    run (constant (1, 0, 0));
+    EXPECT_EQ (parts().program.element (0).node->mixedLeft()[15000], 0);
 }
 
 TEST (SmoothUnits, glideToAMovedKernelWithoutAStepAndCanBeSwitchedOffAndOn)

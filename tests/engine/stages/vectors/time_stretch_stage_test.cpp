@@ -118,6 +118,17 @@ TEST_F (TimeStretch, workerFollowsTheSourceOnlyWhileItIsAttached)
     lengthAt (0);
     EXPECT_EQ (node->writeCount, writes);
 
+    // Also behind a job for another source.
+    for (const auto& [source, length] : { std::pair { -1, 250 }, { 0, 500 } })
+    {
+        move (-0.5);
+        stage.handOver();
+        move (source);
+        stage.follow();
+        step (*node);
+        EXPECT_EQ (soundingLength (kernelOf (*node)), length);
+    }
+
     stage.detach();
     EXPECT_EQ (lengthAt (-1), 500);
 }
