@@ -3,6 +3,7 @@
 
 #include "bridges/instruction_set.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -10,7 +11,7 @@ namespace bridges
 {
 // Both loops compute this many outputs side by side, also when fewer are left. So they read beyond the newest
 // sample, as far as the last of these outputs would reach: the caller's memory must go on that far, and may
-// hold any numbers there.
+// hold any numbers there. Only a call for a single output computes that alone, and gives the same to the bit.
 inline constexpr int kOutputsAtOnce = 8;
 
 // A kernel's phases in groups of four, with the last taps first: tap j of phase p stands at
@@ -41,4 +42,8 @@ void raiseRate (const PhaseTaps&, const double* samples, int count, double* rais
 // four. The first output meets the samples from raised[0] on.
 void lowerRate (std::span<const double> taps, int factor, const double* raised, std::span<double> outputs,
                 InstructionSet);
+
+// The same for a single output of two signals, which takes no longer than for one of them.
+std::array<double, 2> lowerPair (std::span<const double> taps, std::array<const double*, 2> raised,
+                                 InstructionSet);
 } // namespace bridges

@@ -40,5 +40,17 @@ TEST (OversamplingRoutines, equalAConvolutionAtTheRaisedRate)
             for (int i = 0; i < count; ++i)
                 kept.push_back (all[taps - 1 + i * factor]);
             EXPECT_LT (largestDifference (lowered, kept), 1e-14) << factor;
+
+            Samples raisedSingly (count * factor), loweredSingly (count);
+            for (int i = 0; i < count; ++i)
+            {
+                raiseRate (phases, &input[i], 1, &raisedSingly[i * factor], set);
+                lowerRate (reversed, factor, &high[i * factor], { &loweredSingly[i], 1 }, set);
+            }
+            EXPECT_EQ (raisedSingly, raised) << factor;
+            EXPECT_EQ (loweredSingly, lowered) << factor;
+            EXPECT_EQ (lowerPair (reversed, { &high[0], &high[factor] }, set),
+                       (std::array { lowered[0], lowered[1] }))
+                << factor;
         }
 }

@@ -17,7 +17,8 @@ using namespace test;
 constexpr int kRate = 44100, kFirTaps = 512, kFramesPerTick = 128;
 
 // A second of frames.
-void playStage (benchmark::State& state, const ExternalSettings& settings, bool isStereo)
+void playStage (benchmark::State& state, const ExternalSettings& settings, bool isStereo,
+                int framesPerCall = kRate)
 {
     ExternalRig rig;
     auto kernel = noise (kFirTaps, 3);
@@ -29,7 +30,12 @@ void playStage (benchmark::State& state, const ExternalSettings& settings, bool 
     const auto lefts = noise (kRate, 1), rights = isStereo ? noise (kRate, 2) : Samples (kRate);
     auto left = lefts, right = rights;
     for (auto _ : state)
-        rig.play (left = lefts, right = rights);
+    {
+        left = lefts;
+        right = rights;
+        for (int done = 0; done < kRate; done += framesPerCall)
+            rig.stage.process ({ &left[done], &right[done] }, std::min (framesPerCall, kRate - done));
+    }
 }
 
 void clipper (benchmark::State& state)
@@ -40,6 +46,12 @@ void clipper (benchmark::State& state)
 void firClipper (benchmark::State& state)
 {
     playStage (state, preamp ("basicclipperfir", 1, 8), state.range (0) == 2);
+}
+
+// As a program with feedback calls it.
+void firClipperInSingleFrames (benchmark::State& state)
+{
+    playStage (state, preamp ("basicclipperfir", 1, 16), true, 1);
 }
 
 void emptyOversampler (benchmark::State& state)
@@ -144,6 +156,7 @@ void passesOfASecond (benchmark::internal::Benchmark* benchmark)
 
 BENCHMARK (clipper)->Args ({ 64, 1 })->Args ({ 64, 8 })->Args ({ 1, 1 })->Apply (passesOfASecond);
 BENCHMARK (firClipper)->Arg (2)->Arg (1)->Apply (passesOfASecond);
+BENCHMARK (firClipperInSingleFrames)->Apply (passesOfASecond);
 BENCHMARK (emptyOversampler)->Apply (passesOfASecond);
 BENCHMARK (fourDotProducts)->Apply (passesOfASecond);
 BENCHMARK (sixMeters)->Apply (passesOfASecond);
@@ -174,6 +187,8 @@ const bench::Goal goals[] {
       ratio ("firClipper/2", "fourDotProducts") },
     { "the same with one side silent", atMost, 0.45, "x four dot products",
       ratio ("firClipper/1", "fourDotProducts") },
+    { "FIR clipper in single frames, factor 16", atMost, 2, "x four dot products",
+      ratio ("firClipperInSingleFrames", "fourDotProducts") },
     { "six RMS meters", atMost, 0.22, "% of a core", percentOfACore ("sixMeters") },
     { "slowest callback of four loudness meters, 192 kHz", atMost, 20, "us",
       [] (auto& run) { return 1e6 * run.seconds ("slowestCallback/55/4"); } },

@@ -62,15 +62,15 @@ int roundedUp (std::int64_t count, int multiple)
 }
 
 // Polyphase in both directions: no product with a stuffed zero, and no output that decimation would drop.
-class DirectChannel final : public FirChannel
+class DirectFilters final : public FirFilters
 {
 public:
-    DirectChannel (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
+    DirectFilters (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
         : factor (settings.factor), phases { factor, roundedUp (std::ssize (kernels.up), factor) / factor },
           upTaps (pool, bridges::PhaseTaps::sizeFor (factor, phases.length)),
-          downTaps (pool, roundedUp (std::ssize (kernels.down), 4)),
-          base (pool, phases.length - 1, settings.blockLength, bridges::kOutputsAtOnce),
-          raised (pool, downTaps.size() - 1, settings.blockLength * factor, bridges::kOutputsAtOnce * factor)
+          downTaps (pool, roundedUp (std::ssize (kernels.down), 4)), base { baseHistory (pool, settings),
+                                                                            baseHistory (pool, settings) },
+          raised { raisedHistory (pool, settings), raisedHistory (pool, settings) }
     {
         phases.taps = upTaps.data();
         for (int i = 0; i < std::ssize (kernels.up); ++i)
@@ -78,40 +78,70 @@ public:
         std::ranges::copy (kernels.down, downTaps.all().rbegin());
     }
 
-    double* interpolate (std::span<const double> samples) override
+    bridges::StereoChannels interpolate (bridges::StereoChannels samples, int count) override
     {
-        const auto count = int (samples.size());
-        std::ranges::copy (samples, base.makeRoom());
-        auto* output = raised.makeRoom();
-        if (base.findSilence (count))
-            std::fill_n (output, count * factor, 0.0);
-        else
-            bridges::raiseRate (phases, base.block(), count, output, instructionSet);
-        base.advance (count);
-        return output;
+        return { interpolate (0, samples[0], count), interpolate (1, samples[1], count) };
     }
 
-    void decimate (std::span<double> samples) override
+    void decimate (bridges::StereoChannels samples, int count) override
     {
-        const auto raisedCount = int (samples.size()) * factor;
-        if (raised.findSilence (raisedCount))
-            std::ranges::fill (samples, 0.0);
+        const auto raisedCount = count * factor;
+        const std::array silent { raised[0].findSilence (raisedCount), raised[1].findSilence (raisedCount) };
+
+        if (count == 1 && ! silent[0] && ! silent[1])
+        {
+            const auto outputs =
+                bridges::lowerPair (downTaps.all(), { raised[0].block(), raised[1].block() }, instructionSet);
+            *samples[0] = outputs[0];
+            *samples[1] = outputs[1];
+        }
         else
-            bridges::lowerRate (downTaps.all(), factor, raised.block(), samples, instructionSet);
-        raised.advance (raisedCount);
+        {
+            for (std::size_t side = 0; side < 2; ++side)
+                if (const std::span outputs (samples[side], std::size_t (count)); silent[side])
+                    std::ranges::fill (outputs, 0.0);
+                else
+                    bridges::lowerRate (downTaps.all(), factor, raised[side].block(), outputs,
+                                        instructionSet);
+        }
+
+        for (auto& history : raised)
+            history.advance (raisedCount);
     }
 
     int latency() const override { return 0; }
 
 private:
+    History baseHistory (const CoreRef<CorePool>& pool, const FirFormSettings& settings) const
+    {
+        return { pool, phases.length - 1, settings.blockLength, bridges::kOutputsAtOnce };
+    }
+
+    History raisedHistory (const CoreRef<CorePool>& pool, const FirFormSettings& settings) const
+    {
+        return { pool, downTaps.size() - 1, settings.blockLength * factor, bridges::kOutputsAtOnce * factor };
+    }
+
+    double* interpolate (std::size_t side, const double* samples, int count)
+    {
+        std::copy_n (samples, count, base[side].makeRoom());
+        auto* output = raised[side].makeRoom();
+        if (base[side].findSilence (count))
+            std::fill_n (output, count * factor, 0.0);
+        else
+            bridges::raiseRate (phases, base[side].block(), count, output, instructionSet);
+        base[side].advance (count);
+        return output;
+    }
+
     const int factor;
     const bridges::InstructionSet instructionSet = bridges::bestInstructionSet();
     bridges::PhaseTaps phases;
     SampleArray upTaps, downTaps;
-    History base, raised;
+    std::array<History, 2> base, raised;
 };
 
-class BatchedChannel final : public FirChannel
+class BatchedChannel
 {
 public:
     BatchedChannel (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
@@ -122,12 +152,12 @@ public:
         if (std::int64_t (settings.batchLength) * phases > kMostBatchedSamples)
             throw CoreAnsx ("The batches of a FIR form are too long");
 
-        delay = phases
-                * (raiseFilter.setKernel (kernels.up, phases, settings.batchLength)
-                   + returnFilter.setKernel (kernels.down, phases, settings.batchLength));
+        latency = phases
+                  * (raiseFilter.setKernel (kernels.up, phases, settings.batchLength)
+                     + returnFilter.setKernel (kernels.down, phases, settings.batchLength));
     }
 
-    double* interpolate (std::span<const double> base) override
+    double* interpolate (std::span<const double> base)
     {
         auto* output = raised.data();
         for (const auto sample : base)
@@ -139,7 +169,7 @@ public:
 
     // An output is due with the first raised sample of its group. The others belong to the next output,
     // which reaches back to them through its phases.
-    void decimate (std::span<double> base) override
+    void decimate (std::span<double> base)
     {
         const auto* input = raised.data();
         for (auto& sample : base)
@@ -153,7 +183,7 @@ public:
         }
     }
 
-    int latency() const override { return delay; }
+    int latency = 0;
 
 private:
     const int factor;
@@ -161,7 +191,32 @@ private:
     SampleArray raised;
     CoreOvpz raiseFilter, returnFilter;
     double nextOutput = 0;
-    int delay = 0;
+};
+
+class BatchedFilters final : public FirFilters
+{
+public:
+    BatchedFilters (const CoreRef<CorePool>& pool, KernelPair kernels, const FirFormSettings& settings)
+        : left (pool, kernels, settings), right (pool, kernels, settings)
+    {
+    }
+
+    bridges::StereoChannels interpolate (bridges::StereoChannels base, int count) override
+    {
+        const auto length = std::size_t (count);
+        return { left.interpolate ({ base[0], length }), right.interpolate ({ base[1], length }) };
+    }
+
+    void decimate (bridges::StereoChannels base, int count) override
+    {
+        left.decimate ({ base[0], std::size_t (count) });
+        right.decimate ({ base[1], std::size_t (count) });
+    }
+
+    int latency() const override { return left.latency; }
+
+private:
+    BatchedChannel left, right;
 };
 
 SampleArray scaled (const CoreRef<CorePool>& pool, std::span<const double> kernel, double gain)
@@ -197,13 +252,13 @@ FirClipperForm::FirClipperForm (const CoreRef<CorePool>& pool, const FirFormSett
 
     const auto up = scaled (pool, kernel, kRaiseGain);
     const auto down = scaled (pool, kernel, 1.0 / (factor / 2)); // the inner division cuts: 3 gives 1
-    for (auto& channel : channels)
-        if (settings.batchLength < 1)
-            channel = std::make_unique<DirectChannel> (pool, KernelPair { up.all(), down.all() }, settings);
-        else
-            channel = std::make_unique<BatchedChannel> (pool, KernelPair { up.all(), down.all() }, settings);
+    const KernelPair kernels { up.all(), down.all() };
+    if (settings.batchLength < 1)
+        filters = std::make_unique<DirectFilters> (pool, kernels, settings);
+    else
+        filters = std::make_unique<BatchedFilters> (pool, kernels, settings);
 
-    delay = int ((channels[0]->latency() + 2 * highestTapOf (kernel)) / factor);
+    delay = int ((filters->latency() + 2 * highestTapOf (kernel)) / factor);
 }
 
 void FirClipperForm::process (bridges::StereoChannels samples, int count)
@@ -211,9 +266,7 @@ void FirClipperForm::process (bridges::StereoChannels samples, int count)
     if (factor == 1)
         return function (samples, count);
 
-    const std::span left (samples[0], std::size_t (count)), right (samples[1], std::size_t (count));
-    function ({ channels[0]->interpolate (left), channels[1]->interpolate (right) }, count * factor);
-    channels[0]->decimate (left);
-    channels[1]->decimate (right);
+    function (filters->interpolate (samples, count), count * factor);
+    filters->decimate (samples, count);
 }
 } // namespace vorlan

@@ -19,16 +19,16 @@ struct FirFormSettings
     bool singlePhase = false;
 };
 
-// One channel's two filters.
-class FirChannel
+// The filters up and down, for both channels.
+class FirFilters
 {
 public:
-    virtual ~FirChannel() = default;
+    virtual ~FirFilters() = default;
 
     // Returns `factor` oversampled samples for each sample. They are changed in place, and `decimate` reads
     // them.
-    virtual double* interpolate (std::span<const double> base) = 0;
-    virtual void decimate (std::span<double> base) = 0;
+    virtual bridges::StereoChannels interpolate (bridges::StereoChannels base, int count) = 0;
+    virtual void decimate (bridges::StereoChannels base, int count) = 0;
 
     // The latency of both filters together, in oversampled samples, without the delay of the kernel itself.
     virtual int latency() const = 0;
@@ -55,6 +55,6 @@ public:
 private:
     BlockFunction function;
     int factor, delay = 0;
-    std::array<std::unique_ptr<FirChannel>, 2> channels;
+    std::unique_ptr<FirFilters> filters;
 };
 } // namespace vorlan
