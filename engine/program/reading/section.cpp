@@ -66,7 +66,9 @@ int Section::time (std::string_view key, int rate) const
 SampledTime Section::savedTime (std::string_view key, int rate, int fallback) const
 {
     const auto microseconds = findNumber (key);
-    return { microseconds ? savedTimeToSamples (*microseconds, rate) : fallback, rate };
+    SampledTime time (microseconds ? savedTimeToSamples (*microseconds, rate) : fallback, rate);
+    time.storedMicroseconds = microseconds.value_or (0);
+    return time;
 }
 
 CoreString Section::filePath (std::string_view folder, std::string_view nameKey) const

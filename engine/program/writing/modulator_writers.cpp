@@ -94,10 +94,10 @@ void writeEvf (SectionWriter& out, const EvfModulator& follower)
     out.time (keyword::minAttack, evf.minAttack);
     out.time (keyword::maxAttack, evf.maxAttack);
     out.text (keyword::attackSource, evf.attackSource);
-    if (evf.minChargeAttack > 0)
-        out.time (keyword::minChargeAttack, evf.minChargeAttack);
-    if (evf.minChargeRelease > 0)
-        out.time (keyword::minChargeRelease, evf.minChargeRelease);
+    for (const auto& [key, time] : { std::pair { keyword::minChargeAttack, evf.minChargeAttack },
+                                     { keyword::minChargeRelease, evf.minChargeRelease } })
+        if (time > 0 || time.storedMicroseconds > 0)
+            out.time (key, time);
     if (evf.routingDirect)
         out.flag (keyword::routingDirect, true);
     if (evf.routingDirect && evf.routingDirectReversed)

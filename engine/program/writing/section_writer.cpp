@@ -42,7 +42,8 @@ void SectionWriter::level (std::string_view key, double gain)
 
 void SectionWriter::time (std::string_view key, SampledTime time)
 {
-    number (key, samplesToTime (time.samples, time.rate));
+    number (key,
+            time.storedMicroseconds != 0 ? time.storedMicroseconds : samplesToTime (time.samples, time.rate));
 }
 
 void SectionWriter::operand (std::string_view key, const Control& control)

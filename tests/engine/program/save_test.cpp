@@ -129,7 +129,7 @@ TEST (ProgramSave, writesTheSectionsOfTheModulators)
         { "FUN1", "A=LFO1 B=0.2500000000 FUN=a*b DISABLEBOUNDS=0" },
         { "EVF1", "EXP=0 OUTPUTBALANCE=0 STEREOBALANCE=0.25 BUSBALANCESOURCE=BUS3 FILTERSOURCE=ON "
                   "FILTERFREQUENCY=80 FILTERORDER=2 FILTERTYPE=0 "
-                  "ENABLEEATERT=1 ENABLEEATERTKS=0 ADJUST=-3 ORDER=1 MINATTACK=2267.57 MAXATTACK=4988.66 "
+                  "ENABLEEATERT=1 ENABLEEATERTKS=0 ADJUST=-3 ORDER=1 MINATTACK=2267.57 MAXATTACK=5000 "
                   "ATTACKSOURCE=MIX1 MINRELEASE=10000 MAXRELEASE=10000 RELEASESOURCE=" },
         { "EVF4", "EXP=5 OUTPUTBALANCE=0 SOURCE=0 DATTACKSOURCE=OFF DRELEASESOURCE=MIX1 ENABLEEATERT=0 "
                   "ENABLEEATERTKS=0 ORDER=1 OATTACKSOURCE=ON "
@@ -137,7 +137,7 @@ TEST (ProgramSave, writesTheSectionsOfTheModulators)
                   "RELEASESOURCE=" },
         { "ENV1", "CONTROL{ACTIVSOURCE=LFO1 DEACTIVSOURCE=LFO2} LEVEL{START=0 ATTACK=1 BREAK=0.5 "
                   "SUSTAIN=0.25 COMMON{MODFACTOR=1 MODSOURCE=ON}} "
-                  "TIME{ATTACK=22675.7 DECAY=11337.9 SLOPE=11337.9 RELEASE=30000 COMMON{MODFACTOR=2 "
+                  "TIME{ATTACK=22676 DECAY=11338 SLOPE=11338 RELEASE=30000 COMMON{MODFACTOR=2 "
                   "MODSOURCE=ON}} CURVE{ATTACK=0 DECAY=3 SLOPE=0 RELEASE=0}" },
         { "DNM2", "RATIOEXPSOURCE=0.5 THRESHOLDSOURCE=-0.9 INPUTSOURCE=EVF2 RATIOCURVE=-1 RANGELIMIT=12 "
                   "GAINPADFACTOR=-1" },
@@ -188,6 +188,16 @@ TEST (ProgramSave, timesDoNotShrink)
         saveAndLoad (rig);
     EXPECT_EQ (rig.program.evfRef (0)->settings().minAttack, 100);
     EXPECT_EQ (rig.program.evfRef (0)->settings().maxAttack, 99);
+
+    ASSERT_TRUE (rig.load ("EVF1{ MINRELEASE=333 MINCHARGEATTACK=20 } ENV1{ TIME{ ATTACK=333 } }"));
+    for (int round = 0; round < 20; ++round)
+    {
+        rig.program.setProgramRate (round % 2 == 0 ? 48000 : 44100);
+        const auto saved = saveAndLoad (rig);
+        EXPECT_EQ (saved.child ("EVF1").number ("MINRELEASE"), 333);
+        EXPECT_EQ (saved.child ("EVF1").number ("MINCHARGEATTACK"), 20);
+        EXPECT_EQ (saved.child ("ENV1").child ("TIME").number ("ATTACK"), 333);
+    }
 
     for (const auto rate : { 44100, 48000, 96000 })
         for (int samples = 0; samples < 9 * rate; samples += 1 + samples / 300)
