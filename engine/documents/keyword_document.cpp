@@ -82,17 +82,20 @@ CoreNode* CoreXml_::parse (std::string_view text)
 
 CoreNode* CoreXml_::readXml (std::string_view text)
 {
-    const auto readStripped = [] (auto body, auto& newRoot)
-    { readXmlText (stripXmlComments (body), newRoot); };
-
     cameFromJson = false;
-    return stripsComments ? readTree (text, readStripped) : readTree (text, readXmlText);
+    return readTree (text,
+                     [this] (auto body, auto& newRoot)
+                     {
+                         wasFinished = stripsComments ? readXmlText (stripXmlComments (body), newRoot)
+                                                      : readXmlText (body, newRoot);
+                     });
 }
 
 CoreNode* CoreXml_::readJson (std::string_view text)
 {
     cameFromJson = true;
-    return readTree (text, readJsonObject);
+    return readTree (text,
+                     [this] (auto body, auto& newRoot) { wasFinished = readJsonObject (body, newRoot); });
 }
 
 CoreString CoreXml_::toText (bool formatted, bool spaced) const
@@ -113,6 +116,7 @@ bool CoreXml_::saveFile (std::string_view path, bool formatted, bool spaced, boo
 void CoreXml_::setRoot (CoreNode::Owned node)
 {
     cameFromJson = false;
+    wasFinished = true;
     TreeDocument::setRoot (std::move (node));
 }
 

@@ -85,6 +85,9 @@ public:
     // Whether the tree came from JSON, for callers that write it back in the same form.
     bool isJson() const { return cameFromJson && root() != nullptr; }
 
+    // False when the text broke off: its last element then has only a part of its content.
+    bool isFinished() const { return wasFinished && root() != nullptr; }
+
     CoreString toText (bool formatted, bool spaced) const override;
     CoreString toTextAs (bool formatted, bool spaced, bool json) const;
 
@@ -106,7 +109,7 @@ public:
 
 private:
     bool stripsComments;
-    bool cameFromJson = false;
+    bool cameFromJson = false, wasFinished = true;
 };
 
 // The root of the plain document in the text, or null when the text is "0" or can't be read.

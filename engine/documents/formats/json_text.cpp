@@ -142,9 +142,9 @@ private:
 };
 } // namespace
 
-void readJsonObject (std::string_view text, CoreNode& root)
+bool readJsonObject (std::string_view text, CoreNode& root)
 {
-    readLevels (text, kJsonSyntax, texts::none, root);
+    return readLevels (text, kJsonSyntax, texts::none, root);
 }
 
 CoreString writeJsonText (const CoreNode* node, bool formatted)

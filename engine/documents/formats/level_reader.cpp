@@ -81,6 +81,9 @@ public:
     {
     }
 
+    // Whether a group's end mark has stopped the reader.
+    bool foundEnd() const { return ! rest.empty(); }
+
     // Stops in front of the group's end mark. Without a parent, all that is read is dropped.
     void readGroup (CoreNode* parent, int depth)
     {
@@ -208,9 +211,11 @@ private:
 };
 } // namespace
 
-void readLevels (std::string_view text, const LevelSyntax& syntax, std::string_view key, CoreNode& root)
+bool readLevels (std::string_view text, const LevelSyntax& syntax, std::string_view key, CoreNode& root)
 {
-    LevelReader (text, syntax, key).readGroup (&root, 0);
+    LevelReader reader (text, syntax, key);
+    reader.readGroup (&root, 0);
+    return reader.foundEnd();
 }
 
 bool isListHead (std::span<const CoreNode::Owned> siblings, std::size_t index)

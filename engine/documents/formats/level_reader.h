@@ -16,12 +16,12 @@ struct LevelSyntax
 };
 
 // Appends the members to the root, up to the end of the first group. Any text is read as well as it goes;
-// only one beyond the limits in reader_limits.h throws CoreAnsx.
+// only one beyond the limits in reader_limits.h throws CoreAnsx. False when the text ends before the group.
 //
 // A list becomes a run of elements with one name. The first element is made when the name is read. A value
 // right before the "]" always gets a new element, so a list of a single value leaves the first element
 // without children.
-void readLevels (std::string_view text, const LevelSyntax& syntax, std::string_view key, CoreNode& root);
+bool readLevels (std::string_view text, const LevelSyntax& syntax, std::string_view key, CoreNode& root);
 
 // Whether the child is the empty first element of such a list. Writers and merges skip it, since a node
 // without children counts as a value.

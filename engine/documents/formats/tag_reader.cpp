@@ -20,7 +20,7 @@ public:
     }
 
     // Goes from one start mark to the next. Where a tag holds several, the last decides its kind.
-    void read()
+    bool read()
     {
         takeUpToTagStart();
         while (takeIf (syntax.tagStart))
@@ -40,6 +40,7 @@ public:
                 closeElement();
             name.clear();
         }
+        return openElements.size() == 1;
     }
 
 private:
@@ -115,9 +116,9 @@ private:
 };
 } // namespace
 
-void readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root)
+bool readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root)
 {
-    TagReader (text, syntax, key, root).read();
+    return TagReader (text, syntax, key, root).read();
 }
 
 std::string withoutComments (std::string_view text, std::string_view start, std::string_view end)

@@ -16,8 +16,8 @@ struct TagSyntax
 };
 
 // Appends the text's elements to the root. A closing tag too many, or a text beyond the limits in
-// reader_limits.h, throws CoreAnsx.
-void readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root);
+// reader_limits.h, throws CoreAnsx. False when the text ends inside an element.
+bool readTags (std::string_view text, const TagSyntax& syntax, std::string_view key, CoreNode& root);
 
 // Start marks are searched in the result, so removing one comment can join the start mark of another. A
 // comment without an end stays, with all the text behind it.

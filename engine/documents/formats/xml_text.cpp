@@ -107,9 +107,9 @@ private:
 };
 } // namespace
 
-void readXmlText (std::string_view text, CoreNode& root)
+bool readXmlText (std::string_view text, CoreNode& root)
 {
-    readTags (text, kXmlSyntax, texts::none, root);
+    return readTags (text, kXmlSyntax, texts::none, root);
 }
 
 CoreString writeXmlText (const CoreNode* node, bool formatted, bool spaced)

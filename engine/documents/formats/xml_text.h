@@ -8,8 +8,8 @@
 namespace vorlan
 {
 // Appends the text's elements to the root. A closing tag too many, or a text beyond the limits in
-// reader_limits.h, throws CoreAnsx.
-void readXmlText (std::string_view text, CoreNode& root);
+// reader_limits.h, throws CoreAnsx. False when the text ends inside an element.
+bool readXmlText (std::string_view text, CoreNode& root);
 
 // The node's children, never the node itself; "0" for no node. Spaced adds a line break behind each formatted
 // top-level opening tag.

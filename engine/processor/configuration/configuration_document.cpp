@@ -3,6 +3,7 @@
 
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/documents/keywords/keywords.h"
+#include "engine/library/library_names.h"
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "platform/files.h"
@@ -31,16 +32,24 @@ CoreNode* masterOf (const CoreXml_& document)
     return document.root() != nullptr ? document.root()->findChild (keyword::master) : nullptr;
 }
 
-// False when the overlay can't be read or has no MASTER.
+// False when the overlay can't be read, has no MASTER, or was only partly written.
 bool mergeOverlay (CoreXml_& document, std::string_view path)
 {
     const auto overlay = readDocument (path, true);
     const auto* group = overlay->root() != nullptr ? overlay->root()->firstChild() : nullptr;
-    if (group == nullptr || ! group->isCalled (keyword::master))
+    if (group == nullptr || ! group->isCalled (keyword::master) || ! overlay->isFinished())
         return false;
 
     document.takeGroupEntries (*overlay);
     return true;
+}
+
+// The name may lack its extension, and the dot of "Preamp 1.5" starts none.
+CoreString documentNameOf (const CoreString& name)
+{
+    const auto whole =
+        hasExtension (name, texts::xmlExtension) ? name : CoreString::concat (name, texts::xmlExtension);
+    return replaceExtension (whole, texts::xmlExtension);
 }
 
 // Cuts the path off at the given number of separators from its end. A path with fewer stays whole.
@@ -56,9 +65,8 @@ CoreString parentAt (std::string_view folder, int level)
 
 ConfigurationDocument::ConfigurationDocument (const ProcessorArguments& arguments)
     : moduleFolder (arguments.moduleFolder),
-      fileName (arguments.configFileName == texts::none
-                    ? CoreString (texts::defaultConfigurationFile)
-                    : replaceExtension (arguments.configFileName, texts::xmlExtension)),
+      fileName (arguments.configFileName == texts::none ? CoreString (texts::defaultConfigurationFile)
+                                                        : documentNameOf (arguments.configFileName)),
       path (CoreString::concat (moduleFolder, fileName)), cameFromFile (arguments.configText == texts::none),
       document (readDocument (cameFromFile ? path : arguments.configText, cameFromFile))
 {
@@ -75,14 +83,15 @@ const CoreNode* ConfigurationDocument::master() const
     return masterOf (*document);
 }
 
-std::unique_ptr<CoreXml_> ConfigurationDocument::readAgain() const
+std::unique_ptr<CoreXml_> ConfigurationDocument::readAgain()
 {
     auto current = readDocument (path, true);
     if (masterOf (*current) == nullptr)
         return nullptr;
 
-    if (! overlayPath.isEmpty())
-        mergeOverlay (*current, overlayPath);
+    // An installer may be writing it anew.
+    if (! overlayPath.isEmpty() && ! mergeOverlay (*current, overlayPath))
+        overlayPath = "";
     return current;
 }
 

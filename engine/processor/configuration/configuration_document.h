@@ -14,8 +14,8 @@ struct ConfigurationDocument
     const CoreNode* master() const;
 
     // Reads the file again for a save, since other instances write it too. An installer's overlay that hasn't
-    // been saved yet is merged in. Null when the file has no MASTER.
-    std::unique_ptr<CoreXml_> readAgain() const;
+    // been saved yet is merged in, or else left for the next start. Null when the file has no MASTER.
+    std::unique_ptr<CoreXml_> readAgain();
 
     // Deletes the overlay once a save has merged it into the file. Until then, no other file has its keys.
     void deleteOverlay();

@@ -46,6 +46,17 @@ TEST_F (ConfigurationFiles, areReadInEveryTextFormAndBrokenOnesAreJustUnread)
     }
 }
 
+TEST_F (ConfigurationFiles, aNameMayHaveDotsAndLackItsExtension)
+{
+    folder.write ("Preamp 1.5.xml", master (hDim (3)));
+    for (const auto* name : { "Preamp 1.5", "PREAMP 1.5.XML" })
+    {
+        arguments.configFileName = name;
+        EXPECT_FALSE (reconstruct().constructionFailed());
+        EXPECT_EQ (parts().settings.hDim, 3) << name;
+    }
+}
+
 TEST_F (ConfigurationFiles, anInstallersOverlayReplacesKeysUnlessItIsBroken)
 {
     folder.write ("Engine_installer.xml", master (hDim (5)));
@@ -54,8 +65,14 @@ TEST_F (ConfigurationFiles, anInstallersOverlayReplacesKeysUnlessItIsBroken)
     EXPECT_EQ (parts().settings.guiRate, 7);
     EXPECT_TRUE (parts().configuration.source.installerOverlayUsed);
 
-    folder.write ("Engine_installer.xml", master (hDim (5)) + "</A></B>");
-    EXPECT_EQ (read (text).settings.hDim, 2);
+    for (const auto& broken :
+         { master (hDim (5)) + "</A></B>", std::string ("<MASTER><HDIM>5</HDIM><GUIRATE>"),
+           std::string (R"({"MASTER":{"HDIM":"5","GUIRATE":")") })
+    {
+        folder.write ("Engine_installer.xml", broken);
+        EXPECT_EQ (read (text).settings.hDim, 2) << broken;
+        EXPECT_EQ (parts().settings.guiRate, 7) << broken;
+    }
 }
 
 TEST_F (ConfigurationFiles, aRedirectLeadsToAnotherFileAndItsFolder)

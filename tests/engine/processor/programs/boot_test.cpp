@@ -165,7 +165,8 @@ TEST_F (Boot, anOverlayGoesOnlyOnceItIsSavedAndTakesNoOtherFileWithIt)
     EXPECT_TRUE (folder.holds (overlay));
 
     arguments.configText = texts::none;
-    for (const auto& unsaved : { tag ("MASTER", "") + "</A></B>", tag ("OTHER", tag ("GUIRATE", "1")) })
+    for (const auto& unsaved : { tag ("MASTER", "") + "</A></B>", tag ("OTHER", tag ("GUIRATE", "1")),
+                                 std::string ("<MASTER><GUIRATE>12") })
     {
         folder.write (overlay, unsaved);
         boot();
