@@ -2,6 +2,7 @@
 #include "engine/processor/programs/program_loader.h"
 
 #include "engine/documents/keywords/keywords.h"
+#include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/text_editing.h"
 
@@ -162,7 +163,8 @@ void ProgramLoader::reloadListedLocation()
 }
 
 // Replaces a variant for another rate by the location's listed file. Any other program was put there on
-// purpose, and stays. The copy of the library knows no folders, so bare file names are compared.
+// purpose, and stays, as does the patch that a later list has given the location. The copy of the library
+// knows no folders, so bare file names are compared.
 void ProgramLoader::restoreListedLocation()
 {
     const AudioGate::ProgramHold hold (parts.gate);
@@ -174,8 +176,12 @@ void ProgramLoader::restoreListedLocation()
     const auto variantIn = [=] (ProgramLibrary& programs)
     { return programs.locationFileForRate (location, "", rate).name; };
 
-    if (variantIn (library) == variantIn (*listedLocations)
-        && current.name != listedLocations->locationProgramFile (location, true).name)
-        library.copyLocationFrom (location, location, *listedLocations);
+    const auto listedName = listedLocations->locationProgramFile (location, true).name;
+    if (variantIn (library) != variantIn (*listedLocations)
+        || normalizePath (current.name) == normalizePath (listedName))
+        return;
+
+    library.setLocationFile (location, listedName);
+    library.reloadLocation (location);
 }
 } // namespace vorlan

@@ -49,14 +49,19 @@ private:
 
 CoreString StateChunk::getChunk (bool lazy)
 {
+    return takeChunk (lazy, true);
+}
+
+CoreString StateChunk::takeChunk (bool lazy, bool withSetupLists)
+{
     const AudioGate::ProgramHold hold (parts.gate);
-    const auto text = lazy && ! parts.status.booting ? lazyChunk() : programChunk();
+    const auto text = lazy && ! parts.status.booting ? lazyChunk (withSetupLists) : programChunk();
     engineLog ({ "getck:", text }, 0, 7);
     lastChunk.set (text);
     return text;
 }
 
-CoreString StateChunk::lazyChunk()
+CoreString StateChunk::lazyChunk (bool withSetupLists)
 {
     const std::int32_t location = parts.status.currentLocation;
     CoreXml_ chunk;
@@ -71,7 +76,8 @@ CoreString StateChunk::lazyChunk()
         setup.addChild (keyword::selectedProgram).addChild (CoreNode::fromInt (std::max (location, 0)));
     }
     setup.addChild (lazyValues());
-    addSetupLists (setup, location);
+    if (withSetupLists)
+        addSetupLists (setup, location);
     return chunk.toText (false, false);
 }
 
@@ -280,10 +286,12 @@ void StateChunk::reloadListedLocation()
     parts.loader.reloadListedLocation();
 }
 
+// The setup lists stay out of both chunks for a new rate: they are in force already, and would read the
+// program's file over its edits.
 void StateChunk::reloadForRate()
 {
     const AudioGate::DryHold dry (parts.gate);
-    const auto chunk = getChunk (true);
+    const auto chunk = takeChunk (true, false);
     reloadListedLocation();
     setChunk (chunk, false);
 }
@@ -293,7 +301,7 @@ void StateChunk::takeRateSnapshot()
     if (! rateReloadPending)
         return;
 
-    rateSnapshot.set (getChunk (true));
+    rateSnapshot.set (takeChunk (true, false));
     rateReloadPending = false;
 }
 } // namespace vorlan

@@ -59,7 +59,8 @@ public:
     std::atomic<std::int32_t> chunkMode { 3 };   // with 4 and 6 its file too
 
 private:
-    CoreString lazyChunk();
+    CoreString takeChunk (bool lazy, bool withSetupLists);
+    CoreString lazyChunk (bool withSetupLists);
     CoreNode::Owned lazyValues() const;
     void addSetupLists (CoreNode& setup, std::int32_t location) const;
     CoreString programChunk();

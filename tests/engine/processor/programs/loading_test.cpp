@@ -226,6 +226,52 @@ TEST_F (Loading, aNewRateWithoutAVariantKeepsTheEdits)
     EXPECT_EQ (text (TextId::programDescription), "edited");
 }
 
+TEST_F (Loading, aNewRateKeepsTheEditsOfAProgramThatAListHasNamed)
+{
+    addRateVariants();
+    const auto patch = tag ("PATCH", tag ("REPLACE9", "x"));
+    const auto list = tag ("SETUP", listEntry (1, "Hall_$RATEKHZ.V2P", patch));
+    const std::pair<const char*, std::function<void (CorePrct&, int)>> ways[] = {
+        { "1", [] (CorePrct& p, int rate) { p.setbi (IntId::updateSampleRate, rate); } },
+        { "2",
+          [] (CorePrct& p, int rate)
+          {
+              p.setbi (IntId::hostSampleRate, rate);
+              ASSERT_TRUE (p.getbb (BoolId::takeRateConversionRequest));
+              p.getbb (BoolId::refreshLastChunk);
+              p.setck ("<SETUP></SETUP>");
+          } },
+        { "3",
+          [this] (CorePrct& p, int rate)
+          {
+              p.setbi (IntId::hostSampleRate, rate);
+              ASSERT_TRUE (p.getbb (BoolId::takeRateConversionRequest));
+              runBatch ("DYNAMICRELOAD");
+          } },
+    };
+    for (const auto& [type, changeRate] : ways)
+    {
+        SCOPED_TRACE (type);
+        keys["DYNAMICRATECONVERSIONTYPE"] = type;
+        auto& p = boot();
+        p.setbs (TextId::setupText, list);
+        p.setbs (TextId::programDescription, "edited");
+        changeRate (p, 96000);
+        EXPECT_EQ (p.getbl (LongId::secondVectorRate), 96000);
+        EXPECT_EQ (text (TextId::programDescription), "edited");
+
+        // What the list has given the location outlasts the variants.
+        const auto patchInForce = parts().libraries.programs->locationSourceText (1);
+        EXPECT_NE (patchInForce, "0");
+        for (const auto& [rate, name] : { std::pair { 48000, "Hall_48" }, { 44100, "Hall_44" } })
+        {
+            changeRate (p, rate);
+            EXPECT_EQ (programName(), name);
+            EXPECT_EQ (parts().libraries.programs->locationSourceText (1), patchInForce);
+        }
+    }
+}
+
 TEST_F (Loading, aNewRateKeepsAProgramThatHasTakenTheListedOnesPlace)
 {
     addRateVariants();
