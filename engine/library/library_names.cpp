@@ -61,4 +61,18 @@ bool hasExtension (std::string_view path, std::string_view extension)
 {
     return platform::equalsIgnoringCase (splitPath (path).extension, extension);
 }
+
+CoreString renamedProgramFile (std::string_view file, std::string_view newName)
+{
+    for (const auto known : { texts::xmlExtension, texts::programExtension, texts::pluginProgramExtension })
+        if (hasExtension (newName, known))
+        {
+            newName.remove_suffix (known.size());
+            break;
+        }
+
+    const bool isPacked = hasExtension (file, texts::programExtension);
+    const CoreString extension = isPacked ? texts::programExtension : texts::xmlExtension;
+    return CoreString::concat (newName, extension.toLower());
+}
 } // namespace vorlan

@@ -29,4 +29,8 @@ Categories categoriesOf (const LibrarySettings& settings, const CoreNode& progra
 
 // The extension has its dot, and may be in any case.
 bool hasExtension (std::string_view path, std::string_view extension);
+
+// The new name for a program's file, which stays packed or loose. Only a program's extension counts as one:
+// the dot of "Mix 1.5" belongs to the name.
+CoreString renamedProgramFile (std::string_view file, std::string_view newName);
 } // namespace vorlan

@@ -6,6 +6,7 @@
 #include "engine/library/library_names.h"
 #include "engine/library/program_library.h"
 #include "engine/library/reading/program_reader.h"
+#include "engine/runtime/files/paths.h"
 
 namespace vorlan
 {
@@ -72,6 +73,27 @@ struct ProgramLibrary::Parts
         if (entry != nullptr && entry->cached)
             withPrograms ([&] (FileAccess& files) { files.reader.readIfDeferred (*entry); });
         return entry;
+    }
+
+    // Without its document, but with its whole file name and its container, for which a deferred program may
+    // have to be read. An unused entry for an unused location.
+    ProgramEntry describe (int location)
+    {
+        auto* entry = locations.usedEntryAt (location);
+        if (entry == nullptr)
+            return {};
+        if (entry->cached)
+            withPrograms (
+                [&] (FileAccess& files)
+                {
+                    if (splitPath (entry->originalFileName).extension.empty())
+                        files.reader.readIfDeferred (*entry);
+                    files.reader.readIfContainerUnknown (*entry);
+                });
+
+        auto description = *entry;
+        description.programText.reset();
+        return description;
     }
 
     CoreString textAt (int location, CoreString ProgramEntry::*member,

@@ -2,9 +2,22 @@
 #include "engine/library/program_entry.h"
 
 #include "engine/documents/keyword_document.h"
+#include "engine/documents/keywords/constant_texts.h"
+#include "engine/library/library_names.h"
 
 namespace vorlan
 {
+bool ProgramEntry::isPacked() const
+{
+    return hasExtension (originalFileName, texts::programExtension);
+}
+
+bool ProgramEntry::isSameProgramAs (const ProgramEntry& other) const
+{
+    return originalFileName == other.originalFileName && containerPath == other.containerPath
+           && setup == other.setup && patch == other.patch;
+}
+
 void ProgramEntry::setDocument (CoreString text)
 {
     programText = orOutOfMemory ([&] { return CoreRef<const CoreString>::make (std::move (text)); });

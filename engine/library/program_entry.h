@@ -29,7 +29,6 @@ struct ProgramEntry
 {
     bool used = false;
     bool cached = false; // only listed, or filled from a cache: its file is read at its first use
-    bool packed = false; // a ".V2P"
     bool pluginProgram = false;
 
     CoreString name = "", description = "", vendor = "";
@@ -47,6 +46,12 @@ struct ProgramEntry
 
     // Its document as unformatted text, which takes a seventh of a tree's memory. Copies share it.
     CoreRef<const CoreString> programText = {};
+
+    bool isPacked() const; // its file is a ".V2P"
+
+    // Packs may hold programs of the same file name, and a list may give one file different vectors or
+    // patches.
+    bool isSameProgramAs (const ProgramEntry& other) const;
 
     void setDocument (CoreString text);
 

@@ -103,17 +103,12 @@ bool ProgramLibrary::applyListText (std::string_view text, int index, int rateKh
                                     bool deferred)
 {
     const CoreLock::Hold hold (lock);
-    const auto fileName = [&] { return parts->textAt (index, &ProgramEntry::originalFileName, ""); };
-    const auto before = fileName();
+    const auto before = parts->describe (index);
     parts->loadList (
         texts::none, 0,
         { .rateKhz = rateKhz, .keepRateName = keepRateName, .deferred = deferred, .bracketCategory = true },
         text);
-
-    // A deferred program that was listed without an extension gets it by being read.
-    if (splitPath (fileName()).extension.empty())
-        parts->readEntryAt (index);
-    return fileName() != before;
+    return ! parts->describe (index).isSameProgramAs (before);
 }
 
 bool ProgramLibrary::writeListFile (std::string_view name, int bank)
@@ -177,7 +172,7 @@ CoreString ProgramLibrary::loadLocation (int index, bool refresh)
     parts->withPrograms (
         [&] (FileAccess& files)
         {
-            if (refresh)
+            if (refresh && entry->cached)
                 files.caches.dropLocationCache (*entry);
             files.reader.readIfDeferred (*entry);
         });
@@ -194,6 +189,41 @@ void ProgramLibrary::reloadLocation (int index, bool useSetup)
     const ListedProgram listed { entry->originalFileName, useSetup ? entry->setup.view() : texts::none,
                                  entry->patch };
     parts->withPrograms ([&] (FileAccess& files) { files.reader.readProgramFile (*entry, listed); });
+}
+
+void ProgramLibrary::reloadSavedFile (int index)
+{
+    const CoreLock::Hold hold (lock);
+    const auto* saved = parts->locations.usedEntryAt (index);
+    if (saved == nullptr)
+        return;
+
+    const auto file = normalizePath (saved->originalFileName);
+    parts->withPrograms (
+        [&] (FileAccess& files)
+        {
+            for (int location = 0; location < parts->locations.count(); ++location)
+                if (auto* entry = parts->locations.usedEntryAt (location);
+                    entry != nullptr && entry->containerPath.isEmpty()
+                    && normalizePath (entry->originalFileName) == file)
+                {
+                    entry->cached = true;
+                    files.reader.readIfDeferred (*entry);
+                }
+        });
+}
+
+ProgramEntry ProgramLibrary::describeLocation (int index)
+{
+    const CoreLock::Hold hold (lock);
+    return parts->describe (index);
+}
+
+void ProgramLibrary::restoreLocation (int index, ProgramEntry description)
+{
+    const CoreLock::Hold hold (lock);
+    if (auto* entry = parts->locations.entryAt (index); entry != nullptr && ! entry->used)
+        *entry = std::move (description);
 }
 
 void ProgramLibrary::storeProgramTree (int index, std::string_view text)
@@ -249,7 +279,8 @@ bool ProgramLibrary::isLocationUsed (int index)
 bool ProgramLibrary::isLocationPacked (int index)
 {
     const CoreLock::Hold hold (lock);
-    return parts->flagAt (index, &ProgramEntry::packed);
+    const auto* entry = parts->locations.usedEntryAt (index);
+    return entry != nullptr && entry->isPacked();
 }
 
 bool ProgramLibrary::isPluginProgram (int index)
@@ -343,7 +374,7 @@ CoreString ProgramLibrary::locationVectorFile (int index, bool bare)
         return texts::none;
 
     // Only a packed program's own document tells whether it uses the vectors of another.
-    if (entry->packed)
+    if (entry->isPacked())
         parts->readEntryAt (index);
 
     const auto& name = entry->vectorFileName != texts::none ? entry->vectorFileName : entry->originalFileName;
@@ -406,9 +437,10 @@ void ProgramLibrary::setLocationFile (int index, std::string_view bareName)
     if (entry == nullptr)
         return;
 
-    entry->originalFileName =
-        replaceExtension (bareName, entry->packed ? texts::programExtension : texts::xmlExtension);
-    entry->programPath = texts::none;
+    auto file = renamedProgramFile (entry->originalFileName, bareName);
+    if (normalizePath (file) != normalizePath (entry->originalFileName))
+        entry->programPath = texts::none;
+    entry->originalFileName = std::move (file);
 }
 
 // ---- Whole locations

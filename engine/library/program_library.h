@@ -39,7 +39,7 @@ public:
     bool loadListFile (std::string_view name, int bank, const ListOptions& options,
                        std::string_view text = texts::none);
 
-    // Reads the text as a list. True when the location has another file afterwards.
+    // Reads the text as a list. True when the location has another program afterwards.
     bool applyListText (std::string_view text, int index, int rateKhz, bool keepRateName, bool deferred);
 
     // False when nothing was written: the name leaves the setup folder, or is that of a file which is no
@@ -63,11 +63,19 @@ public:
 
     // ---- Programs
 
-    // The program's document as text, read now if it was deferred; "0" without one. Refresh drops its cache.
+    // The program's document as text, read now if it was deferred; "0" without one. With refresh, a read
+    // makes its cache anew.
     CoreString loadLocation (int index, bool refresh = false);
 
     // Reads a used location's file again.
     void reloadLocation (int index, bool useSetup = true);
+
+    // To be called when a used location's program was saved: all locations with that file read it again.
+    void reloadSavedFile (int index);
+
+    // What the location holds, without the document. With `restoreLocation` a deleted one gets it back.
+    ProgramEntry describeLocation (int index);
+    void restoreLocation (int index, ProgramEntry description);
 
     // Makes the text the location's document, and the location used. A broken text changes nothing.
     void storeProgramTree (int index, std::string_view text);
@@ -92,7 +100,7 @@ public:
     CoreString locationVendor (int index);
     CoreString locationSetup (int index);      // the sub-folder that it was listed with
     CoreString locationSourceText (int index); // its list entry's PATCH, as a document's text
-    CoreString locationExtraText (int index);  // the path of the file that was read
+    CoreString locationExtraText (int index);  // the path of the file that was read; "0" for a new name
 
     // These two are empty for an unused location.
     CoreString locationOriginalFileName (int index);
@@ -113,7 +121,7 @@ public:
     void setLocationCategory (int index, int level, std::string_view text); // stored as its group key
     void setLocationDescription (int index, std::string_view text);
     void setLocationAlternativeFileName (int index, std::string_view name);
-    void setLocationFile (int index, std::string_view bareName); // it gets ".v2p" when packed, else ".xml"
+    void setLocationFile (int index, std::string_view bareName); // see renamedProgramFile
 
     // ---- Whole locations
 

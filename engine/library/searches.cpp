@@ -45,7 +45,7 @@ int findLocationByName (const ProgramEntryList& locations, std::string_view name
 }
 
 int findLocationByFile (const ProgramEntryList& locations, std::string_view name,
-                        std::string_view programFolder)
+                        std::string_view programFolder, int preferred)
 {
     name = trimAscii (name);
     if (name.empty() || name == texts::none)
@@ -53,12 +53,13 @@ int findLocationByFile (const ProgramEntryList& locations, std::string_view name
 
     const bool hasFolder = equalsIgnoringCase (name.substr (0, programFolder.size()), programFolder);
     const auto bareName = hasFolder ? name.substr (programFolder.size()) : name;
-    return findFirst (locations,
-                      [&] (const auto& entry)
-                      {
-                          const auto file = trimAscii (entry.originalFileName);
-                          return equalsIgnoringCase (file, name) || equalsIgnoringCase (file, bareName);
-                      });
+    const auto hasFile = [&] (const ProgramEntry& entry)
+    {
+        const auto file = trimAscii (entry.originalFileName);
+        return equalsIgnoringCase (file, name) || equalsIgnoringCase (file, bareName);
+    };
+    const auto* first = locations.peek (preferred);
+    return first != nullptr && hasFile (*first) ? preferred : findFirst (locations, hasFile);
 }
 
 int findLocations (const ProgramEntryList& locations, int start, int step, std::span<const CoreString> filter)
@@ -120,7 +121,7 @@ CoreString listingText (const ProgramEntryList& locations, std::string_view pref
             text.append (")-P(").append (entry.originalFileName);
             text.append (")-A(").append (entry.originalAlternativeFileName);
             text.append (")-S(").append (entry.setup);
-            text.append (")-PACKED").append (intToText (entry.packed));
+            text.append (")-PACKED").append (intToText (entry.isPacked()));
             text.append ("-CACHED").append (intToText (entry.cached)).append ("\n");
         });
     return text;

@@ -10,8 +10,11 @@
 namespace vorlan
 {
 int findLocationByName (const ProgramEntryList& locations, std::string_view name, bool exact);
+
+// The preferred location comes first, in case several have the file's name.
 int findLocationByFile (const ProgramEntryList& locations, std::string_view name,
-                        std::string_view programFolder);
+                        std::string_view programFolder, int preferred = -1);
+
 int findLocations (const ProgramEntryList& locations, int start, int step,
                    std::span<const CoreString> filter);
 

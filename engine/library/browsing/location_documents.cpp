@@ -44,7 +44,7 @@ CoreNode::Owned programSectionOf (int index, const ProgramEntry& entry, CoreNode
     if (entry.originalAlternativeFileName != texts::none)
         setValue (*section, keyword::originalAlternativeFileName, entry.originalAlternativeFileName);
     setValue (*section, keyword::vectorFileName, entry.vectorFileName);
-    setValue (*section, keyword::wasCrypted, intToText (entry.packed));
+    setValue (*section, keyword::wasCrypted, intToText (entry.isPacked()));
     return section;
 }
 
@@ -69,7 +69,6 @@ void fillProgram (ProgramEntry& entry, const CoreNode& section, const LibrarySet
     entry.originalFileName = section.getTextOr (keyword::originalFileName, kNamelessFile);
     entry.originalAlternativeFileName = section.getTextOr (keyword::originalAlternativeFileName, texts::none);
     entry.vectorFileName = section.getTextOr (keyword::vectorFileName, entry.originalFileName);
-    entry.packed = section.getFlag (keyword::wasCrypted);
     entry.category = categoriesOf (settings, section);
 }
 
@@ -148,7 +147,8 @@ ImportResult LocationImport::read (std::string_view text)
     if (result.lazyFound && options.resolveLazy)
     {
         const auto file = setup->getText (keyword::originalFileName);
-        if (const auto index = findLocationByFile (locations, file, settings.programSubPath); index >= 0)
+        if (const auto index = findLocationByFile (locations, file, settings.programSubPath, result.location);
+            index >= 0)
             result.location = index;
     }
     return result;
@@ -191,10 +191,12 @@ int LocationImport::importSection (const CoreNode& section, int selected)
 
 int LocationImport::locationFor (const CoreNode& section, int withoutSequence) const
 {
+    const auto sequence = section.getIntOr (keyword::sequence, withoutSequence);
     const std::string name (section.getText (keyword::name).view());
+    if (options.keepSequence || name == texts::none || byName.contains ({ name, sequence }))
+        return sequence;
+
     const auto lowest = byName.lower_bound ({ name, 0 });
-    const bool hasNamesake = name != texts::none && lowest != byName.end() && lowest->first == name;
-    return hasNamesake && ! options.keepSequence ? lowest->second
-                                                 : section.getIntOr (keyword::sequence, withoutSequence);
+    return lowest != byName.end() && lowest->first == name ? lowest->second : sequence;
 }
 } // namespace vorlan

@@ -82,7 +82,7 @@ CacheRecord CacheRecord::of (const ProgramEntry& entry)
              .subcategory1 = entry.category[1],
              .subcategory2 = entry.category[2],
              .description = entry.description,
-             .packed = CoreString::constructFromInt (entry.packed),
+             .packed = CoreString::constructFromInt (entry.isPacked()),
              .programPath = entry.programPath };
 }
 

@@ -43,7 +43,6 @@ bool LocationCaches::readLocationCache (ProgramEntry& entry, const ListedProgram
 
     keysTaken.insert (names->key);
     entry.used = entry.cached = true;
-    entry.packed = record->packed.toInt() != 0;
     entry.originalFileName = completedName (listed.fileName, *record);
     entry.name = std::move (record->name);
     entry.description = std::move (record->description);

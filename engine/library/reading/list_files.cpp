@@ -94,11 +94,8 @@ void ListLoader::placeBySequence (std::span<const ListEntry> entries)
     for (std::size_t position = 0; position < entries.size(); ++position)
     {
         const auto index = entries[position].sequence;
-        const auto* replaced = locations.entryAt (index);
-        if (replaced == nullptr)
+        if (! ProgramEntryList::isLocation (index))
             return;
-
-        caches.dropLocationCache (*replaced);
         fill (index, entries, position);
     }
 }

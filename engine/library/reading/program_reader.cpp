@@ -68,7 +68,6 @@ bool ProgramReader::readProgramFile (ProgramEntry& entry, ListedProgram listed, 
 void ProgramReader::registerLazyLocation (ProgramEntry& entry, const ListedProgram& listed)
 {
     entry.used = entry.cached = true;
-    entry.packed = hasExtension (listed.fileName, texts::programExtension);
     entry.name = fileName (listed.fileName, true);
     entry.originalFileName = entry.vectorFileName = listed.fileName;
     entry.programPath = texts::none;
@@ -182,7 +181,6 @@ bool ProgramReader::readPacked (ProgramEntry& entry)
         entry.containerPath = "";
     entry.vectorFileName = program->getTextOr (keyword::vectorFileName, texts::none);
     entry.programPath = programPath;
-    entry.packed = true;
     entry.setDocument (writeXmlText (root.get()));
     return true;
 }
@@ -218,7 +216,6 @@ bool ProgramReader::readLoose (ProgramEntry& entry, bool bracketCategory)
 
     entry.programPath = path;
     entry.containerPath = "";
-    entry.packed = false;
     entry.setDocument (writeXmlText (root.get()));
     return true;
 }

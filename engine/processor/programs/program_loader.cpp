@@ -38,12 +38,12 @@ void ProgramLoader::selectProgram (std::int32_t location, SelectOptions options)
     loads.pendingCopy = loads.pendingValue.load();
 }
 
-// Keeps the playing program when the location has the same name and file, and returns whether it does.
+// Keeps the playing program when the location holds the same one, and returns whether it does.
 bool ProgramLoader::takeOverDuplicate (std::int32_t location)
 {
     const AudioGate::ProgramHold hold (parts.gate);
     if (loads.requestedProgramMissing || parts.program.header.name != library.locationName (location)
-        || playingFile != library.locationProgramFile (location, true).name)
+        || ! library.describeLocation (location).isSameProgramAs (playing))
         return false;
 
     makeCurrent (location);
@@ -53,7 +53,7 @@ bool ProgramLoader::takeOverDuplicate (std::int32_t location)
 void ProgramLoader::makeCurrent (std::int32_t location)
 {
     parts.status.currentLocation = location;
-    playingFile = library.locationProgramFile (location, true).name;
+    playing = library.describeLocation (location);
 }
 
 bool ProgramLoader::loadProgramLocked (std::int32_t location, SelectOptions options)

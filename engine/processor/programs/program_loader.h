@@ -75,7 +75,7 @@ public:
     ProgramFiles files;
     CoreXml_ programDocument;
     CoreString currentProgramName = ""; // as the library calls the location
-    CoreString playingFile = "";        // the location's bare file name when it was selected
+    ProgramEntry playing;               // what the location held when it was selected
 
 private:
     bool takeOverDuplicate (std::int32_t location);

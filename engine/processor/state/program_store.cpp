@@ -1,6 +1,7 @@
 // Saves the playing program.
 #include "engine/processor/state/program_store.h"
 
+#include "engine/library/library_names.h"
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/text_files.h"
@@ -51,9 +52,9 @@ CoreString ProgramStore::programText()
 
 bool ProgramStore::playsCurrentLocation() const
 {
-    const auto file = parts.library.locationProgramFile (parts.status.currentLocation, true).name;
+    const auto current = parts.library.describeLocation (parts.status.currentLocation);
     return ! parts.loader.loads.requestedProgramMissing
-           && (file == parts.loader.playingFile || ! namesFile (file));
+           && (! current.used || current.isSameProgramAs (parts.loader.playing));
 }
 
 bool ProgramStore::maySave() const
@@ -69,8 +70,20 @@ bool ProgramStore::maySave() const
 
 void ProgramStore::storeInLibrary()
 {
-    if (playsCurrentLocation())
-        parts.library.storeProgramTree (parts.status.currentLocation, programText());
+    if (! playsCurrentLocation())
+        return;
+
+    const std::int32_t location = parts.status.currentLocation;
+    const auto text = programText();
+    parts.library.restoreLocation (location, parts.loader.playing);
+    parts.library.storeProgramTree (location, text);
+}
+
+// While its program still plays, a deleted location can be saved under a new name too.
+void ProgramStore::restoreDeletedLocation()
+{
+    if (! parts.library.isLocationUsed (parts.status.currentLocation))
+        storeInLibrary();
 }
 
 void ProgramStore::storeProgram()
@@ -81,6 +94,11 @@ void ProgramStore::storeProgram()
 
     const auto bareName = parts.library.locationProgramFile (location, true).name;
     const auto name = parts.library.locationProgramFile (location).name;
+
+    // Another processor may have taken a new name since this program got it.
+    if (parts.library.locationExtraText (location) == texts::none && ! isFree (name))
+        return;
+
     const auto write = parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer
                                                                  : &ProgramStore::writeLooseFile;
     if (! namesFile (bareName) || ! staysInFolder (bareName) || ! (this->*write) (name, programText()))
@@ -89,8 +107,7 @@ void ProgramStore::storeProgram()
         return;
     }
 
-    // This drops the cache, which has the old name and categories.
-    parts.library.loadLocation (location, true);
+    parts.library.reloadSavedFile (location);
 }
 
 // A file that is JSON stays so.
@@ -124,6 +141,7 @@ bool ProgramStore::writeContainer (const CoreString& name, const CoreString& tex
 
 void ProgramStore::setProgramFileName (std::string_view name)
 {
+    restoreDeletedLocation();
     const std::int32_t location = parts.status.currentLocation;
     const auto ownFile = parts.library.locationProgramFile (location).name;
     if (normalizePath (fileFor (name)) != normalizePath (ownFile))
@@ -139,6 +157,7 @@ void ProgramStore::setProgramFileName (std::string_view name)
 
 void ProgramStore::saveProgramAs (std::string_view name)
 {
+    restoreDeletedLocation();
     const std::int32_t original = parts.status.currentLocation;
     const auto version = nextFreeLocation();
     if (version <= 0 || ! maySave() || ! acceptsNewName (name))
@@ -171,10 +190,9 @@ CoreString ProgramStore::suggestProgramFileName()
 // What the current location's file would be called, with the program folder in front.
 CoreString ProgramStore::fileFor (std::string_view name)
 {
-    const bool packed = parts.library.isLocationPacked (parts.status.currentLocation);
-    return CoreString::concat (
-        parts.configuration.settings.programSubPath,
-        replaceExtension (name, packed ? texts::programExtension : texts::xmlExtension));
+    const auto ownFile = parts.library.locationProgramFile (parts.status.currentLocation, true).name;
+    return CoreString::concat (parts.configuration.settings.programSubPath,
+                               renamedProgramFile (ownFile, name));
 }
 
 bool ProgramStore::isTaken (const CoreString& file) const
@@ -184,14 +202,21 @@ bool ProgramStore::isTaken (const CoreString& file) const
                          folder);
 }
 
+bool ProgramStore::isFree (const CoreString& file) const
+{
+    if (! isTaken (file))
+        return true;
+
+    engineLogError ({ "there is a program called ", file, " already" }, 1);
+    return false;
+}
+
 bool ProgramStore::acceptsNewName (std::string_view name)
 {
-    if (! staysInFolder (name))
-        engineLogError ({ "no program can be called \"", name, "\"" }, 1);
-    else if (const auto file = fileFor (name); isTaken (file))
-        engineLogError ({ "there is a program called ", file, " already" }, 1);
-    else
-        return true;
+    if (staysInFolder (name))
+        return isFree (fileFor (name));
+
+    engineLogError ({ "no program can be called \"", name, "\"" }, 1);
     return false;
 }
 
@@ -204,7 +229,7 @@ void ProgramStore::rename (std::string_view name)
     if (! isPlaying)
         return;
 
-    parts.loader.playingFile = parts.library.locationProgramFile (location, true).name;
+    parts.loader.playing = parts.library.describeLocation (location);
     if (! parts.library.isLocationPacked (location))
         return;
 

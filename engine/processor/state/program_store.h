@@ -48,11 +48,13 @@ public:
 
 private:
     bool maySave() const;
+    void restoreDeletedLocation();
     bool writeLooseFile (const CoreString& name, const CoreString& text) const;
     bool writeContainer (const CoreString& name, const CoreString& text) const;
 
     CoreString fileFor (std::string_view name);
     bool isTaken (const CoreString& file) const;
+    bool isFree (const CoreString& file) const;
     bool acceptsNewName (std::string_view name);
     void rename (std::string_view name);
     int nextFreeLocation();

@@ -194,11 +194,12 @@ TEST_P (Caches, textsThatAFormCannotHoldSpoilNoOtherField)
     EXPECT_EQ (library->locationCategory (201, 0), "DEL");
 }
 
-TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAReplacedProgramLosesItsOwn)
+TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAProgramKeepsItsOwn)
 {
     addProgram ("A.xml", program ("A"));
     addProgram ("B.xml", program ("B"));
     const auto library = boot();
+    const auto files = snapshot();
 
     library->applyListText (list (entry (200, "Missing")), 0, 0, false, false);
     library->loadLocation (201, true);
@@ -209,8 +210,7 @@ TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAReplacedProgramLosesItsOwn)
     library->setLocationFile (2, "Version");
     library->storeProgramTree (2, program ("Version"));
 
-    for (const auto& [name, file] : snapshot())
-        EXPECT_TRUE (! name.starts_with ("Cache/") || name.starts_with ("Cache/~2ndlevel")) << name;
+    EXPECT_EQ (snapshot(), files);
 }
 
 TEST_P (Caches, noFileOfTheUsersIsReplacedOrDeletedWhereTheFoldersAreTheSame)

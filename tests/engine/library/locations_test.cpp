@@ -108,14 +108,14 @@ TEST_F (Locations, onlyAUsedOneTakesTextsAndItsFileGetsTheExtensionOfItsKind)
     const auto library = withList (listOf ({ "A", "B" }));
     for (const int index : { 0, 1, 2 })
     {
-        library->setLocationFile (index, "New.TXT");
+        library->setLocationFile (index, "New 1.5");
         library->setLocationName (index, "Renamed");
         library->setLocationDescription (index, "Told");
     }
 
-    EXPECT_EQ (library->locationProgramFile (0).name, "Programs/New.xml");
+    EXPECT_EQ (library->locationProgramFile (0).name, "Programs/New 1.5.xml");
     EXPECT_EQ (library->locationExtraText (0), "0") << "no file of that name has been read";
-    EXPECT_EQ (library->locationProgramFile (1, true).name, "New.v2p");
+    EXPECT_EQ (library->locationProgramFile (1, true).name, "New 1.5.v2p");
     EXPECT_EQ (library->locationDescription (1), "Told");
     EXPECT_EQ (namesOf (*library), (Names { { 0, "Renamed" }, { 1, "Renamed" } }));
     library->storeProgramTree (2, program ("C"));

@@ -25,6 +25,18 @@ struct Loading : ProcessorFixture
         return containerFile ({ { "k.wav", kernelFile ({ gain }) } });
     }
 
+    // "Hall.v2p" with a gain of 0.5 in the one pack, and another with 0.25 in the other.
+    void addTwoPacks()
+    {
+        keys["VIRELSUBPATH"] = "Setups/";
+        for (const auto& [pack, gain] : { std::pair { "A", 0.5 }, { "B", 0.25 } })
+            folder.write ("Setups/" + std::string (pack) + ".v2s",
+                          containerFile ({ { "Hall.v2p", packedProgram ("Hall", "Hall.v2v") },
+                                           { "Hall.v2v", vectors (gain) } }));
+    }
+
+    static std::string inPack (const std::string& pack) { return tag ("VECTORSUBPATH", pack + ".v2s/"); }
+
     void addRateVariants()
     {
         for (const auto& [name, gain] :
@@ -323,6 +335,58 @@ TEST_F (Loading, duplicatesAreSkippedOnlyWhenAskedFor)
         EXPECT_EQ (p.getbh (ShortId::requestSlot), 7);
         EXPECT_EQ (p.getbh (ShortId::requestSlot), 0);
     }
+}
+
+TEST_F (Loading, equallyNamedProgramsOfTwoPacksAreTwo)
+{
+    addTwoPacks();
+    const auto first = addListEntry ("Hall.v2p", inPack ("A")),
+               second = addListEntry ("Hall.v2p", inPack ("B"));
+    const auto listing = tag ("SETUP", listEntry (first, "Hall.v2p", inPack ("B")));
+    for (const auto* on : { "0", "1" })
+    {
+        SCOPED_TRACE (on);
+        keys["SKIPDUPLICATES"] = keys["LAZYLOADING"] = on;
+        boot();
+        for (const auto& [location, gain] : { std::pair { first, 0.5 }, { second, 0.25 } })
+        {
+            select (location);
+            EXPECT_NEAR (settledGain(), gain, 1e-12);
+        }
+
+        for (const bool lazy : { false, true })
+        {
+            processor->setbi (IntId::chunkMode, 4); // a lazy one names its file
+            const auto project = processor->getck (lazy);
+            boot().setck (project);
+            EXPECT_EQ (processor->getbi (IntId::currentLocation), second);
+            EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+        }
+
+        select (first);
+        processor->setbs (TextId::setupText, listing);
+        EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+    }
+}
+
+TEST_F (Loading, oneFileWithTwoPatchesIsTwoPrograms)
+{
+    keys["SKIPDUPLICATES"] = "1";
+    folder.write ("Programs/Cab.xml", programText ("Cab", elementWith ("$REPLACE1")));
+    const auto withKernel = [&] (const std::string& name, double gain)
+    {
+        folder.write ("Kernels/" + name, kernelFile ({ gain }));
+        return tag ("PATCH", tag ("REPLACE1", name));
+    };
+    const auto half = withKernel ("half.wav", 0.5), quarter = withKernel ("quarter.wav", 0.25);
+    const int locations[] = { addListEntry ("Cab.xml", half), addListEntry ("Cab.xml", quarter) };
+    boot();
+    select (locations[0]);
+    EXPECT_NEAR (settledGain(), 0.5, 1e-12);
+    select (locations[1]);
+    EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+    processor->setbs (TextId::setupText, tag ("SETUP", listEntry (locations[1], "Cab.xml", half)));
+    EXPECT_NEAR (settledGain(), 0.5, 1e-12);
 }
 
 TEST_F (Loading, neitherARecalledProgramNorARateVariantIsADuplicate)

@@ -22,13 +22,23 @@ struct Saving : ProcessorFixture
         return text (TextId::programDescription);
     }
 
-    int addPackedProgram()
+    int addPackedProgram (const std::string& vectorFile = "Lead.v2v")
     {
+        const auto program = programText ("Lead", elementWith ("k.wav") + tag ("VECTORFILENAME", vectorFile));
         folder.write ("Programs/Lead.v2p",
-                      containerFile ({ { "Lead.xml", programText ("Lead", elementWith ("k.wav")) },
-                                       { "Notes.txt", "mine" } }));
-        folder.write ("Kernels/Lead.v2v", containerFile ({ { "k.wav", kernelFile ({ 0.5 }) } }));
+                      containerFile ({ { "Lead.xml", program }, { "Notes.txt", "mine" } }));
+        folder.write ("Kernels/" + vectorFile, containerFile ({ { "k.wav", kernelFile ({ 0.5 }) } }));
         return addListEntry ("Lead.v2p", tag ("LOAD", "1"));
+    }
+
+    std::vector<std::string> itemsOf (std::string_view file) const
+    {
+        CoreFsys container (arguments.pool);
+        EXPECT_TRUE (container.load (folder.path (file)));
+        std::vector<std::string> names;
+        for (int index = 0; index < container.itemCount(); ++index)
+            names.push_back (container.itemName (index).text());
+        return names;
     }
 };
 } // namespace
@@ -62,6 +72,83 @@ TEST_F (Saving, aContainerKeepsItsOtherItems)
     container.load (folder.path ("Programs/Lead.v2p"));
     EXPECT_EQ (container.itemCount(), 2);
     EXPECT_EQ (container.readItemText ("Notes.txt"), CoreString ("mine"));
+}
+
+TEST_F (Saving, aDotInANameStartsNoExtension)
+{
+    addProgram ("Mix 1.5", kGainPad, true);
+    boot();
+    for (const std::string name : { "Mix 1.5_01", "Mix 1.5_02" })
+    {
+        ASSERT_EQ (text (TextId::suggestedFileName), name);
+        runBatch ("VERSIONING", { { "VERSIONINGNAME", name } });
+        EXPECT_TRUE (folder.holds ("Programs/" + name + ".xml"));
+    }
+    processor->setbs (TextId::programFileName, "Mix 2.0.XML");
+    EXPECT_EQ (text (TextId::locationFileName, element (processor->getbi (IntId::currentLocation))),
+               "Mix 2.0.xml");
+}
+
+TEST_F (Saving, aDeletedProgramThatStillPlaysIsSavedAsWhatItWas)
+{
+    const auto lead = addPackedProgram ("Shared.v2v");
+    const auto container = folder.read ("Programs/Lead.v2p");
+    const auto deleteLead = [&]
+    {
+        boot();
+        describe ("edited");
+        runBatch ("DELETEMEMORYLOC", { { "PROG", std::to_string (lead) } });
+        ASSERT_EQ (text (TextId::locationName, element (lead)), "0");
+    };
+    const auto reopen = [&] (std::string project)
+    {
+        boot().setck (project);
+        EXPECT_NEAR (settledGain(), 0.5, 1e-6);
+    };
+    const auto asUnpacked = [] (std::string project)
+    {
+        const std::string packed = "<WASCRYPTED> 1";
+        return project.replace (project.find (packed), packed.size(), "<WASCRYPTED> 0");
+    };
+
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        { "at once", [] {} },
+        { "from a project", [&] { reopen (processor->getck (false).text()); } },
+        { "from a project that calls it unpacked",
+          [&] { reopen (asUnpacked (processor->getck (false).text())); } },
+    };
+    for (const auto& [why, bringAbout] : ways)
+    {
+        SCOPED_TRACE (why);
+        folder.write ("Programs/Lead.v2p", container);
+        deleteLead();
+        bringAbout();
+        runBatch ("SAVEPROGRAM");
+        EXPECT_EQ (text (TextId::locationName, element (lead)), "Lead");
+        EXPECT_EQ (itemsOf ("Programs/Lead.v2p").size(), 2u);
+        EXPECT_EQ (descriptionAfterRestart (lead), "edited");
+        EXPECT_NEAR (settledGain(), 0.5, 1e-6);
+    }
+
+    deleteLead();
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "Lead_01" } });
+    EXPECT_EQ (itemsOf ("Programs/Lead_01.v2p").size(), 1u);
+}
+
+TEST_F (Saving, aFileThatIsListedTwiceHasOneText)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    const auto again = addListEntry ("warm.XML");
+    boot();
+    describe ("edited");
+    processor->setbs (TextId::programName, "Warmer");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (text (TextId::locationName, element (again)), "Warmer");
+
+    select (again);
+    EXPECT_EQ (text (TextId::programDescription), "edited");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (descriptionAfterRestart (warm), "edited");
 }
 
 TEST_F (Saving, aContainerThatCannotBeReadStaysAsItIs)
@@ -168,6 +255,23 @@ TEST_F (Saving, noNameReachesAFileOfAnotherProgramOrOutsideTheFolder)
     EXPECT_EQ (folder.read ("Programs/Warm_01.xml"), "mine");
 }
 
+TEST_F (Saving, aNewNameIsLostToTheProcessorThatSavesItFirst)
+{
+    addProgram ("Warm", kGainPad, true);
+    boot().setbs (TextId::programFileName, "Mix");
+    folder.write ("Programs/mix.xml", "another's");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_EQ (folder.read ("Programs/mix.xml"), "another's");
+
+    for (const auto* description : { "first", "second" })
+    {
+        describe (description);
+        processor->setbs (TextId::programFileName, "Mix_01");
+        runBatch ("SAVEPROGRAM");
+        EXPECT_NE (folder.read ("Programs/Mix_01.xml").find (description), std::string::npos);
+    }
+}
+
 TEST_F (Saving, aRenamedProgramAndItsBankCanBeReadAgain)
 {
     addProgram ("Warm", kGainPad, true);
@@ -195,6 +299,35 @@ TEST_F (Saving, aNewNameShowsAtTheNextBootAlsoFromACache)
     runBatch ("SAVEPROGRAM");
     boot();
     EXPECT_EQ (text (TextId::locationName, element (scanned)), "New");
+}
+
+TEST_F (Saving, aLazyLibraryKnowsItsProgramsByNameOnceTheyWereRead)
+{
+    keys["LAZYLOADING"] = "1";
+    keys["CACHESUBPATH"] = "Cache/";
+    const auto category = tag ("CATEGORY", "Reverb");
+    folder.write ("Programs/File.xml", programText ("Hall", kGainPad + category));
+    const auto hall = addListEntry ("File.xml");
+    const auto other = addProgram ("Other", kGainPad);
+    const auto listing = tag ("SETUP", listEntry (hall, "Other.xml"));
+
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        { "loaded twice", [] {} },
+        { "saved", [&] { runBatch ("SAVEPROGRAM"); } },
+        { "replaced by a list", [&] { processor->setbs (TextId::setupText, listing); } },
+    };
+    for (const auto& [why, bringAbout] : ways)
+    {
+        SCOPED_TRACE (why);
+        boot();
+        for (const auto location : { hall, other, hall })
+            select (location);
+        bringAbout();
+
+        boot();
+        EXPECT_EQ (text (TextId::locationName, element (hall)), "Hall");
+        EXPECT_EQ (text (TextId::locationCategory, element (hall, 0)), "REV");
+    }
 }
 
 TEST_F (Saving, aLocationWhoseProgramIsNotTheOneThatPlaysKeepsItsFileAndItsText)
