@@ -23,7 +23,8 @@ struct CoreDsif::Parts
     ValueFieldSet valueFields { screen, handle, host };
     EditFieldSet editFields { screen, host };
     PanelMenus menus { core, host, skin->description };
-    SharedPageState shared { .batchPriority = optionIndexToMode (handle.getbh (ShortId::loaderPriority)) };
+    SharedPageState shared { .addonFiles = menus.addonFiles(),
+                             .batchPriority = optionIndexToMode (handle.getbh (ShortId::loaderPriority)) };
 
     PageFlow flow {};
     BatchThread batchThread { handle, flow, settings.displayColumns };

@@ -39,6 +39,16 @@ AddonMenu* PanelMenus::addonMenu (int index)
     return menu ? &*menu : nullptr;
 }
 
+std::vector<CoreString> PanelMenus::addonFiles() const
+{
+    std::vector<CoreString> files;
+    for (const auto& menu : addonMenus)
+        if (menu)
+            for (const auto& name : menu->fileNames())
+                files.push_back (normalizePath (name));
+    return files;
+}
+
 void PanelMenus::readAddonMenus (PanelCore& core, SkinDescription& skin)
 {
     auto& variables = core.variables();

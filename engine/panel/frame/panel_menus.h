@@ -18,6 +18,9 @@ public:
     // The catalogue of menu 1 to 4; null when its slot is not in use.
     AddonMenu* addonMenu (int index);
 
+    // The files of all catalogues' items, as `normalizePath` gives them.
+    std::vector<CoreString> addonFiles() const;
+
     PopupMenuList popupMenus;
 
 private:

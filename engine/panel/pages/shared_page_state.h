@@ -1,11 +1,13 @@
 // What more than one page, or a page and the frame, must know.
 #pragma once
 
+#include "engine/runtime/text/engine_string.h"
 #include "platform/scheduling.h"
 
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <vector>
 
 namespace vorlan
 {
@@ -51,6 +53,8 @@ struct SharedPageState
 
     bool menusPending = true;    // the library's menu has to be built
     bool slotsPublished = false; // a program page has shown the menus, so a choice from the library's counts
+
+    std::vector<CoreString> addonFiles {}; // what the add-on menus use, as `normalizePath` gives it
 
     platform::ThreadPriority batchPriority = platform::ThreadPriority::belowNormal;
 

@@ -85,6 +85,13 @@ void AddonMenu::buildMenu (CoreNode& menuRoot) const
     }
 }
 
+std::vector<CoreString> AddonMenu::fileNames() const
+{
+    std::vector<CoreString> names;
+    items.forEach ([&] (const AddonItem& item) { names.push_back (item.imageSetName); });
+    return names;
+}
+
 CoreString AddonMenu::apply (std::string_view name)
 {
     writeSelection (name);

@@ -39,6 +39,9 @@ public:
     // In the order of their names. "[Dark]Night" goes into the sub-menu "Dark".
     void buildMenu (CoreNode& menuRoot) const;
 
+    // The files that the items name.
+    std::vector<CoreString> fileNames() const;
+
     // Remembers the name, hands the item's images to the skin, and gives its file. "0" when there is no item.
     CoreString apply (std::string_view name);
 

@@ -7,7 +7,10 @@
 #include "engine/panel/pages/programs/program_walk.h"
 #include "engine/panel/texts/display_texts.h"
 #include "engine/panel/texts/option_lists.h"
+#include "engine/runtime/files/paths.h"
 #include "engine/runtime/text/text_editing.h"
+
+#include <algorithm>
 
 namespace vorlan
 {
@@ -17,7 +20,6 @@ constexpr int kLibraryField = 0, kBankField = 1;
 constexpr int kValueColumn = 17;
 constexpr int kFirstFigureRow = 6, kBuffersRow = 9, kBridgeRow = 11;
 constexpr int kBootBankOption = int (BankRangeOptions.size()) - 1;
-constexpr std::string_view kNotAvailable = "N/A";
 
 bool hasDisk (PageContext& context)
 {
@@ -35,7 +37,7 @@ void drawFixedFigures (PageContext& context)
         { "BUFFERS:", "" },
         { "VERSION:", joined ({ texts::engineName, " ", texts::engineVersion }) },
         { "BRIDGE:", handle.getbs (TextId::diskPageText) },
-        { "SERVER:", server == texts::none ? kNotAvailable : server.view() },
+        { "SERVER:", server == texts::none ? texts::notAvailable : server.view() },
     };
 
     for (auto row = kFirstFigureRow; const auto& [label, figure] : figures)
@@ -48,7 +50,7 @@ void drawFixedFigures (PageContext& context)
 void drawMovingFigures (PageContext& context)
 {
     auto& handle = context.handle;
-    if (handle.getbs (TextId::diskPageText) != kNotAvailable)
+    if (handle.getbs (TextId::diskPageText) != texts::notAvailable)
         context.screen.writeAt (loadText (handle, 1), 52, kBridgeRow);
 
     const auto buffers = joined ({ intToText (handle.getbi (IntId::hostBlockLength)), "/",
@@ -73,6 +75,7 @@ void postBankBatch (PageContext& context, std::string_view step, std::vector<Bat
 
 void DiskPage::setUp (PageContext& context)
 {
+    saveRefused = false;
     drawFixedFigures (context);
 
     auto& fields = context.valueFields;
@@ -135,7 +138,7 @@ void DiskPage::keepFieldsConsistent (PageContext& context, const Choice& choice)
         bank.selectOption (choice.isBootList ? kBootBankOption : 0);
 }
 
-void DiskPage::handleBankSpots (PageContext& context, const Choice& choice) const
+void DiskPage::handleBankSpots (PageContext& context, const Choice& choice)
 {
     const auto isBootBank = choice.bank == kBootBankOption;
     const auto bankNumber = isBootBank ? 0 : choice.bank + 1;
@@ -153,14 +156,30 @@ void DiskPage::handleBankSpots (PageContext& context, const Choice& choice) cons
     if (context.hotSpot (50, 2, "  CLEAR ") && ! isBootBank)
         postBankBatch (context, "CLEARBANK", { bank, cleared, loaded });
 
-    // A bank must not overwrite the list that the engine boots from, which stays selected beside every bank
-    // when there is no other file. And saving an empty bank would only empty the file.
-    if (context.hotSpot (50, 3, "  SAVE  ") && hasFile && (isBootBank || ! choice.isBootList)
-        && hasPrograms (context, bankNumber))
-        postBankBatch (context, "SAVEBANK",
-                       { library,
-                         bank,
-                         { "BANKSAVED", status_text::bankSaved },
-                         { "BANKSTRING", BankRangeOptions[std::size_t (choice.bank)] } });
+    if (context.input.pressRow != 0)
+        saveRefused = false;
+
+    if (context.hotSpot (50, 3, "  SAVE  "))
+    {
+        saveRefused = ! hasFile || ! takesBank (context, choice) || ! hasPrograms (context, bankNumber);
+        if (! saveRefused)
+            postBankBatch (context, "SAVEBANK",
+                           { library,
+                             bank,
+                             { "BANKSAVED", status_text::bankSaved },
+                             { "BANKSTRING", BankRangeOptions[std::size_t (choice.bank)] } });
+    }
+    context.screen.writeAt (fitted (saveRefused ? texts::notAvailable : "", 3), 46, 3);
+}
+
+// The list that the engine boots from is bank 0's, but stays selected beside another bank when there is no
+// other file. An add-on menu's list puts a program at the location that plays, and would no longer do so.
+bool DiskPage::takesBank (PageContext& context, const Choice& choice) const
+{
+    if (choice.isBootList)
+        return choice.bank == kBootBankOption;
+
+    const auto file = normalizePath (fileNames[std::size_t (choice.library)]);
+    return std::ranges::count (context.shared.addonFiles, file) == 0;
 }
 } // namespace vorlan

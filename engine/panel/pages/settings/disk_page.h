@@ -23,9 +23,11 @@ private:
 
     Choice readChoice (PageContext& context) const;
     void keepFieldsConsistent (PageContext& context, const Choice& choice);
-    void handleBankSpots (PageContext& context, const Choice& choice) const;
+    void handleBankSpots (PageContext& context, const Choice& choice);
+    bool takesBank (PageContext& context, const Choice& choice) const;
 
     std::vector<CoreString> fileNames;
     bool justOpened = false;
+    bool saveRefused = false; // by the last press
 };
 } // namespace vorlan

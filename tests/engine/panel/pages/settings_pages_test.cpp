@@ -272,16 +272,20 @@ TEST_F (DiskPage, theBootListAndBank0GoTogether)
 
 TEST_F (DiskPage, loadsSavesAndClearsABankAndTheMenuFollows)
 {
+    folder.write ("Lists/C.xml", folder.read ("Lists/B.xml"));
     open ("DISK");
+    dragToTop (17, 3);
+    ASSERT_EQ (choice(), "C.xml 100..199");
     const auto menuSize = panel->menu (0).size();
     pressOn ("LOAD");
     EXPECT_EQ (panel->page(), 4);
     EXPECT_EQ (takeReports(), "1");
     EXPECT_EQ (nameAt (100), "Plate");
 
-    folder.write ("Lists/B.xml", "");
+    folder.write ("Lists/C.xml", "");
+    dragToTop (17, 3);
     pressOn ("SAVE");
-    EXPECT_NE (folder.read ("Lists/B.xml").find ("Plate.xml"), std::string::npos);
+    EXPECT_NE (folder.read ("Lists/C.xml").find ("Plate.xml"), std::string::npos);
 
     pressButton ("PROG");
     EXPECT_EQ (panel->menu (0).size(), menuSize + 1);
@@ -291,13 +295,27 @@ TEST_F (DiskPage, loadsSavesAndClearsABankAndTheMenuFollows)
     EXPECT_FALSE (isUsed (100));
 }
 
-TEST_F (DiskPage, anEmptyBankLeavesTheListAlone)
+TEST_F (DiskPage, neitherAnEmptyBankIsSavedNorOneOverAListOfAnAddonMenu)
 {
-    const auto before = folder.read ("Lists/B.xml");
+    folder.write ("Lists/C.xml", "");
     open ("DISK");
+    dragToTop (17, 3);
+    ASSERT_EQ (choice(), "C.xml 100..199");
     pressOn ("SAVE");
+    EXPECT_EQ (row (3).substr (46), "N/A   SAVE") << "the bank is empty";
+
+    pressButton ("PROG");
+    pressButton ("DISK");
+    ASSERT_EQ (choice(), "B.xml 100..199");
+    EXPECT_EQ (row (3).substr (46), "      SAVE");
+    pressOn ("LOAD");
+    takeReports();
+
+    const auto before = folder.read ("Lists/B.xml");
+    pressOn ("SAVE");
+    EXPECT_EQ (row (3).substr (46), "N/A   SAVE");
     EXPECT_EQ (takeReports(), "");
-    EXPECT_EQ (folder.read ("Lists/B.xml"), before);
+    EXPECT_EQ (folder.read ("Lists/B.xml") + folder.read ("Lists/C.xml"), before);
 }
 
 TEST_F (DiskPage, theBootListIsOverwrittenOnlyByBank0WhichIsNeverLoadedOrCleared)
