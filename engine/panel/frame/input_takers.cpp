@@ -22,7 +22,9 @@ std::optional<PressEvent> InputTakers::takePress()
     if (! event)
         return {};
 
-    events.removeAll (PressEvent::kKind);
+    while (events.takeBefore (KeyEvent::kKind, PressEvent::kKind))
+    {
+    }
     return event->as<PressEvent>();
 }
 

@@ -16,6 +16,7 @@ public:
     {
     }
 
+    // A press with keys in front of it waits for the next cycle: those keys belong to the press before it.
     std::optional<PressEvent> takePress();
 
     // What was typed before the next press, or all when there is none.

@@ -3,6 +3,8 @@
 
 #include "engine/panel/batch_request.h"
 
+using namespace std::string_view_literals;
+
 namespace test
 {
 namespace
@@ -200,6 +202,22 @@ TEST_F (MemoryEditing, writesTextsToTheProgramAndItsLocation)
     EXPECT_EQ (row (6), "CAT:    AMP / AB  /");
     EXPECT_EQ (row (12), "  1 ROOM    Small");
     EXPECT_TRUE (holds (libraryMenu(), "2 AB\n4 3 1 - Room\n")) << libraryMenu();
+}
+
+TEST_F (MemoryEditing, keysGoToTheFieldThatWasClickedOnBeforeThemAlsoWithinOneCycle)
+{
+    const auto clickOn = [this] (std::int16_t column, std::int16_t row) {
+        panel->send (PanelEvent::of (PressEvent { column, row }));
+    };
+
+    takeChanges();
+    clickOn (8, 5);
+    for (const auto key : "Chamber"sv)
+        panel->send (PanelEvent::of (KeyEvent { key }));
+    clickOn (14, 6);
+    panel->type ("ab\r");
+
+    EXPECT_EQ (takeChanges(), "NAME=Chamber SUBCATEGORY1=AB");
 }
 
 TEST_F (MemoryEditing, movesTheLoadedProgram)
