@@ -69,14 +69,14 @@ inline constexpr OptionList<32> SmoothCurveOptions {
 };
 
 // The index is the detector type.
-inline constexpr OptionList<58> FollowerTypeOptions {
+inline constexpr OptionList<59> FollowerTypeOptions {
     "AVR    ", "RMS    ", "Peak   ", "AVR 17 ", "RMS 17 ", "EVF    ", "EVF 17 ", "VU     ", "TRMS 17",
     "OFF    ", "Peak D1", "Peak D2", "Peak D3", "Peak D4", "Peak D5", "RMS D1 ", "RMS D2 ", "RMS D3 ",
     "RMS D4 ", "RMS D5 ", "Peak F1", "Peak F2", "Peak F3", "Peak F4", "Peak F5", "Peak A1", "Peak A2",
     "Peak A3", "Peak A4", "Peak A5", "RMS M  ", "RMS IN ", "Peak IN", "VU Pure", "RMS IND", "Peak ID",
     "RMS INV", "Peak IV", "J Vu   ", "J Peak4", "J PeakM", "J Iec1 ", "J Iec2 ", "J K RMS", "J KPeak",
     "J 128lS", "J 128lM", "J Peak ", "E 128lS", "E 128lM", "EPeakM4", "E PeakM", "J 128lI", "E 128lI",
-    "J 128lR", "E 128lR", "J 128lT", "E 128lT"
+    "J 128lR", "E 128lR", "J 128lT", "E 128lT", "J Corr "
 };
 
 inline constexpr OptionList<4> HighpassOrderOptions { "2", "4", "6", "8" };

@@ -3,6 +3,7 @@
 #include "engine/panel/pages/page_context.h"
 #include "engine/panel/texts/display_texts.h"
 #include "engine/panel/texts/option_lists.h"
+#include "engine/stages/followers/follower_types.h"
 #include "tests/engine/panel/panel_doubles.h"
 
 #include <gtest/gtest.h>
@@ -156,7 +157,7 @@ TEST_F (ValueFields, aClickKeepsEveryKindOfValue)
     values[1].setRange (0, 0, 0);
     values[2].configure (OffOnOptions, -1, 1, false, 0, 0.123456789);
     values[3].configure (OffOnOptions, -1, 1, true, 1, -1);
-    values[4].setOptions (FollowerTypeOptions, 58);
+    values[4].setOptions (FollowerTypeOptions, 99);
     finishSetUp();
 
     for (int field = 0; field < values.size(); ++field)
@@ -169,7 +170,14 @@ TEST_F (ValueFields, aClickKeepsEveryKindOfValue)
     EXPECT_EQ (values[2].value(), 0.123456789);
     EXPECT_TRUE (values[2].isNumeric());
     EXPECT_EQ (line (4), "ON");
-    EXPECT_EQ (values[4].optionIndex(), 57);
+    EXPECT_EQ (values[4].optionIndex(), 58);
+}
+
+TEST (FollowerTypeOptions, nameEveryTypeThatThereIs)
+{
+    const auto& unknown = followerType (-1);
+    EXPECT_NE (&followerType (int (FollowerTypeOptions.size()) - 1), &unknown);
+    EXPECT_EQ (&followerType (int (FollowerTypeOptions.size())), &unknown) << "this one has no name yet";
 }
 
 TEST_F (ValueFields, aDragIsOneChange)

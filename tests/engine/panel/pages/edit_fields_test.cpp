@@ -17,7 +17,7 @@ constexpr double source (Signal signal)
     return option (int (signal), kSignalCount);
 }
 
-constexpr int kWaveforms = 33, kOperators = 63, kDetectors = 58;
+constexpr int kWaveforms = 33, kOperators = 63, kDetectors = 59;
 constexpr int kNumber = control_slot::number;
 
 struct Turn

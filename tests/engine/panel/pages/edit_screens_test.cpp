@@ -215,7 +215,7 @@ TEST_F (EditScreens, showTheNearestThingToWhatTheyCannot)
 
     for (const auto& c : { Case { "LFOS", 4, "1:  1.00 Hz  40.0 Hz  2   OFF" },
                            { "GLOB", 2, "PAD OUT:  -50.0 dB            FEEDBK SC:  OFF" },
-                           { "EVFS", 2, "Env Type:    E 128lT" },
+                           { "EVFS", 2, "Env Type:    J Corr" },
                            { "EVFS", 10, "Highpass:     81 Hz    O: 2" },
                            { "ENVS", 4, "Start:    JOIN      Attack:   14 ms     LINEAR" } })
     {
