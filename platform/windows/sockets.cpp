@@ -2,6 +2,8 @@
 #include "platform/network/native_sockets.h"
 #include "platform/windows/wide_text.h"
 
+#include <mutex>
+
 namespace platform::native
 {
 namespace
@@ -25,17 +27,22 @@ std::optional<Socket> adopt (SOCKET handle) noexcept
     WSASetLastError (WSAEMFILE);
     return std::nullopt;
 }
+
+std::mutex libraryCalls;
 } // namespace
 
-// WinSock counts the calls, and unloads with the last WSACleanup.
+// WinSock counts the calls, and unloads with the last WSACleanup. Wine miscounts them when two threads call
+// at once, and would then close every socket of the process.
 SocketLibrary::SocketLibrary() noexcept
 {
+    const std::scoped_lock held (libraryCalls);
     WSADATA data;
     started = WSAStartup (MAKEWORD (2, 2), &data) == 0;
 }
 
 SocketLibrary::~SocketLibrary()
 {
+    const std::scoped_lock held (libraryCalls);
     if (started)
         WSACleanup();
 }

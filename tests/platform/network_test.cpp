@@ -109,10 +109,6 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
 // others. That takes a busy system.
 TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
 {
-#ifdef _WIN32
-    GTEST_SKIP() << "Wine fails some of these connections";
-#endif
-
     const auto callInARow = []
     {
         const auto listener = StreamListener::open (StreamKind::tcp);
