@@ -145,6 +145,11 @@ std::unique_ptr<LinkCarrier> PipeServer::accept (const Deadline& deadline)
         }
         else if (! polls || deadline.millisecondsLeft() == 0)
             break;
+        else
+        {
+            // A process that has run out of descriptors fails at once.
+            platform::sleepMilliseconds (wait.millisecondsLeft());
+        }
     }
     return nullptr;
 }
