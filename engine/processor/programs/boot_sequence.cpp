@@ -132,7 +132,10 @@ CoreString BootSequence::openLibrary()
 
     if (listed)
         return withDetail (texts::bootRomOk, listName.toLower());
-    const auto path = CoreString::concat (settings.dataPath, texts::slash).append (listName);
+
+    const auto separator = parts.configuration.paths.isContainer ? texts::slash : "";
+    const auto path =
+        CoreString::concat (settings.dataPath, separator).append (settings.setupSubPath).append (listName);
     return fail (withDetail (texts::bootRomFailed, forwardSlashes (path)));
 }
 

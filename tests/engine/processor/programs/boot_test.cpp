@@ -75,11 +75,12 @@ TEST_F (Boot, aFailedStepEndsItAndTheSignalPassesDry)
     {
         std::string file, content;
         int step;
-        std::string status;
+        std::string status, statusEnd = {};
     };
     for (const auto& c :
          { Case { kConfigurationFile, "rubbish", 2, "MASTER Ko: master descriptor not found (" },
-           { "Lists/Boot.xml", "rubbish", 3, "ROM MEMORY Ko: rom descriptor not found (" },
+           { "Lists/Boot.xml", "rubbish", 3, "ROM MEMORY Ko: rom descriptor not found (",
+             "/Lists/Boot.xml)" },
            { "Programs/Init.xml", programText ("Init", elementWith ("gone.wav")), 8, "PROGRAM #0 Ko" } })
     {
         SCOPED_TRACE (c.file);
@@ -92,6 +93,7 @@ TEST_F (Boot, aFailedStepEndsItAndTheSignalPassesDry)
         EXPECT_FALSE (report.succeeded);
         EXPECT_EQ (report.step, c.step);
         EXPECT_TRUE (report.status.view().starts_with (c.status)) << report.status.text();
+        EXPECT_TRUE (report.status.view().ends_with (c.statusEnd)) << report.status.text();
         EXPECT_EQ (std::ranges::count (log.lines(),
                                        "***ERROR***> the boot failed: " + std::string (report.status.view())),
                    1);
