@@ -73,6 +73,7 @@ void VorlanAPIstatic::startEngine()
     if (record == nullptr || record->effect() != nullptr || hasBootEnded())
         return;
 
+    endOfBootWaits = platform::Deadline (int (longestWait.count()));
     record->blockSize = kEngineBlockSize;
     try
     {
@@ -91,7 +92,8 @@ void VorlanAPIstatic::startEngine()
 bool VorlanAPIstatic::waitForBoot()
 {
     std::unique_lock held (marksLock);
-    return marksChanged.wait_for (held, longestWait, [this] { return hasBootEnded(); });
+    const std::chrono::milliseconds left (endOfBootWaits.millisecondsLeft());
+    return marksChanged.wait_for (held, left, [this] { return hasBootEnded(); });
 }
 
 bool VorlanAPIstatic::waitForPrograms (const std::function<void()>& runAudio) const

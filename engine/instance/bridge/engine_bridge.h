@@ -16,7 +16,7 @@ struct EngineOptions
 {
     EngineFactory factory = createEngine;
 
-    // For the boot, and for the programs that were requested.
+    // For the boot, counted from its start, and for the programs that were requested.
     std::chrono::milliseconds longestWait { 10'000 };
 
     // Lets what the last engine leaves behind in the system wind down before the host unloads the module.
@@ -48,8 +48,9 @@ public:
     // The boot has failed, or a program that was requested has not come to play.
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
-    // Both return false when the longest wait has passed. An engine that has sounded fades out before it
-    // loads, for which it needs audio: `runAudio` is called again and again during the wait.
+    // Both return false when the longest wait has passed, which for the boot begins with `startEngine`. An
+    // engine that has sounded fades out before it loads, for which it needs audio: `runAudio` is called again
+    // and again during the wait.
     bool waitForBoot();
     bool waitForPrograms (const std::function<void()>& runAudio = [] {}) const;
 
@@ -96,6 +97,7 @@ private:
     std::condition_variable marksChanged;
 
     std::unique_ptr<EngineStartRecord> record;
+    platform::Deadline endOfBootWaits { 0 };
     std::thread requestThread;
 };
 } // namespace vorlan
