@@ -186,6 +186,42 @@ TYPED_TEST (Sound, thePowerGoesOffWithoutAJumpInTime)
         ASSERT_EQ (output.getSample (1, i), input.getSample (1, (i + 1024 - 240) % 1024)) << i;
 }
 
+TYPED_TEST (Sound, whatIsOnTheLeftStaysThereAtEverySampleRate)
+{
+    this->engine.latency = 100;
+    for (const double sampleRate : { 44100, 48000, 88200, 96000, 192000 })
+    {
+        for (const auto& [bandCount, changes] :
+             { std::pair { 1, Changes { { "WidthLow", 100 } } },
+               { 1, Changes { { "LimitLow", 1 }, { "CorrelationTarget_Low", 0 } } },
+               { 1, Changes { { "GainOnLow", 1 }, { "GainLow", 6 }, { "Gain_In", -6 }, { "Gain_Out", 3 } } },
+               { 1, Changes { { "PreAmp_On", 1 } } },
+               { 1, Changes { { "PreAmpHQ_On", 1 }, { "Power_On", 0 } } },
+               { 1, Changes { { "Bypass_Low", 1 } } },
+               { 4, Changes { { "Solo_Mid", 1 }, { "LimitMid", 1 }, { "CorrelationTarget_Mid", 0 } } },
+               { 4, Changes { { "LinearPhase", 1 }, { "Mute_Low", 1 } } } })
+        {
+            auto leftAlone = test::noise<TypeParam> (4096);
+            leftAlone.clear (1, 0, 4096);
+            const auto output =
+                this->startWith (bandCount, changes, { .sampleRate = sampleRate }).render (leftAlone);
+            EXPECT_LT (output.getMagnitude (1, 0, 4096), 0.001 * output.getMagnitude (0, 0, 4096))
+                << sampleRate << " " << changes[0].first;
+        }
+    }
+}
+
+TYPED_TEST (Sound, aBandOnXStaysInTimeWithTheOthersMid)
+{
+    for (const float truePhase : { 0, 1 })
+    {
+        const auto response = this->startWith (3, { { "True_Phase", truePhase }, { "Bypass_Mid", 1 } })
+                                  .render (test::impulse<TypeParam> (8192, 1, 1));
+        for (double hertz = 20; hertz < 22000; hertz *= 1.3)
+            EXPECT_NEAR (20 * std::log10 (this->gainAt (hertz, response)), 0, 0.05) << truePhase << hertz;
+    }
+}
+
 TYPED_TEST (Sound, aPreparationOrAResetLeavesNothingOfThePlaybackBeforeIt)
 {
     this->engine.latency = 100;

@@ -65,11 +65,6 @@ float sideLevelDb (std::span<Sample> side)
 }
 } // namespace
 
-int bandLatency (double sampleRate)
-{
-    return int (sampleRate * 0.005);
-}
-
 void BandProcessor::prepare (double newSampleRate, int maximumBlockSize)
 {
     sampleRate = newSampleRate;
@@ -149,12 +144,11 @@ std::array<std::span<Sample>, 4> BandProcessor::scratchFor (StereoBlock<Sample> 
     return channels;
 }
 
-// A bypassed band is always delayed by the look-ahead; with the power off, only while that is part of the
-// reported latency.
+// The dry signal waits as long as the mid does.
 template <typename Sample>
 void BandProcessor::applyDryDelays (StereoBlock<Sample> band)
 {
-    if (settings.powerOn ? settings.bypass : ! settings.truePhase)
+    if (isDry() && ! settings.truePhase)
     {
         dryDelayL.process (band.left, bandLatency (sampleRate));
         dryDelayR.process (band.right, bandLatency (sampleRate));

@@ -34,9 +34,6 @@ struct BandSettings
     bool metered = true; // else the band's published values stay as they are
 };
 
-// In samples: the 5 ms by which a band delays its signal.
-int bandLatency (double sampleRate);
-
 // Every delay line is always fed, also while its control is off, so that switching it on never plays stale
 // audio. The audio thread updates and processes; any thread may read the three published values.
 class BandProcessor

@@ -14,8 +14,6 @@ namespace
 constexpr float kneeDb = 6, halfKneeDb = kneeDb / 2;
 constexpr float silenceDb = -100, silenceLevel = 0.00001f;
 
-// Single precision on purpose: 0.005f lies just below 5 ms, so the look-ahead is 239 samples at 48 kHz.
-constexpr float lookaheadSeconds = 0.005f;
 constexpr double rampSeconds = 0.02;
 
 // Levels stop at -100 dB. So silence counts as equally loud in mid and side and is lowered a little, on
@@ -68,14 +66,18 @@ float reductionFor (float sideOverMidDb, const LimiterStrength& strength)
     return sideOverMidDb > halfKneeDb ? aboveKnee : intoKnee > 0 ? withinKnee : 0;
 }
 
+int bandLatency (double sampleRate)
+{
+    return int (sampleRate * 0.005);
+}
+
 void PhaseLimiter::prepare (double newSampleRate, int maximumBlockSize)
 {
     sampleRate = newSampleRate;
     updateCoefficients();
     smoothedDb = 0;
 
-    lookaheadSamples = int (lookaheadSeconds * sampleRate);
-    lookaheadDelay.prepare (lookaheadSamples);
+    lookaheadDelay.prepare (bandLatency (sampleRate));
     gainRamp.prepare (int (rampSeconds * sampleRate), maximumBlockSize);
     gains.resize (std::size_t (maximumBlockSize));
 }
@@ -115,7 +117,7 @@ void PhaseLimiter::process (StereoBlock<Sample> band, std::span<Sample> side)
                         applyBallistics (gainsDb);
                     });
     gainRamp.process (gainsDb);
-    lookaheadDelay.process (side, lookaheadSamples);
+    lookaheadDelay.process (side, bandLatency (sampleRate));
     bridges::runOn (instructions, [=]<int> { applyGains (gainsDb, side); });
 }
 

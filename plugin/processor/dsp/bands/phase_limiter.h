@@ -23,6 +23,9 @@ LimiterStrength strengthFor (float correlationTarget, bool fullSlope);
 // The limiter's static curve, in dB and never above 0.
 float reductionFor (float sideOverMidDb, const LimiterStrength& strength);
 
+// In samples: the 5 ms by which the limiter looks ahead, and for which all else in a band waits.
+int bandLatency (double sampleRate);
+
 class PhaseLimiter
 {
 public:
@@ -47,7 +50,6 @@ private:
     double sampleRate = 0;
     LimiterStrength strength;
     double attackCoefficient = 0, releaseCoefficient = 0, smoothedDb = 0;
-    int lookaheadSamples = 0;
     SampleDelay lookaheadDelay;
     GainRamp gainRamp;
     std::vector<float> gains;

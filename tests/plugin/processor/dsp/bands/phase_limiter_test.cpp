@@ -70,9 +70,9 @@ TEST (PhaseLimiter, settlesWhereTheLevelsFloorAndTheGainsFloorPutIt)
             << c.left;
 }
 
-TEST (PhaseLimiter, looksAheadByJustUnderFiveMilliseconds)
+TEST (PhaseLimiter, looksAheadByFiveMilliseconds)
 {
-    for (const auto& [sampleRate, delay] : { std::pair { 44100, 220 }, { 48000, 239 }, { 96000, 479 } })
+    for (const auto& [sampleRate, delay] : { std::pair { 44100, 220 }, { 48000, 240 }, { 96000, 480 } })
         EXPECT_EQ (limited (Signal<float> (512, 1, 1), Signal<float>::impulse (512, 1, 0).left, sampleRate),
                    Signal<float>::impulse (512, 1, 0).delayedBy (std::size_t (delay)).left);
 }
@@ -85,7 +85,7 @@ TEST (PhaseLimiter, reachesAReductionTwentyMillisecondsAfterFindingIt)
 
     EXPECT_NEAR (gains[500], 1, 1e-4);
     EXPECT_LT (gains[501], 0.999f);
-    EXPECT_EQ (std::min_element (gains.begin() + 239, gains.end()) - gains.begin(), 500 + 960);
+    EXPECT_EQ (std::min_element (gains.begin() + 240, gains.end()) - gains.begin(), 500 + 960);
 }
 
 TEST (PhaseLimiter, recoversFromLevelsThatAreNotFinite)

@@ -42,7 +42,7 @@ public:
         }
         drawRamps (oldCount);
 
-        lookahead.process (side, int (double (0.005f) * sampleRate));
+        lookahead.process (side, int (0.005 * sampleRate));
         for (std::size_t i = 0; i < side.size(); ++i)
             side[i] = float (side[i]) * juce::Decibels::decibelsToGain (history[i]);
         history.erase (history.begin(), history.begin() + std::ptrdiff_t (side.size()));
@@ -51,7 +51,7 @@ public:
     template <typename Sample>
     void rest (std::vector<Sample>& side)
     {
-        lookahead.process (side, int (double (0.005f) * sampleRate));
+        lookahead.process (side, int (0.005 * sampleRate));
         std::ranges::fill (history, 0.0f);
         state = 0;
     }
@@ -129,7 +129,7 @@ public:
             band = wet;
             std::tie (sideLevelInDb, sideLevelOutDb) = levels;
         }
-        else if (settings.powerOn || ! settings.truePhase)
+        else if (! settings.truePhase)
         {
             band = dry;
         }
