@@ -222,6 +222,20 @@ TYPED_TEST (Sound, aBandOnXStaysInTimeWithTheOthersMid)
     }
 }
 
+TYPED_TEST (Sound, aLinearPhaseBandThatIsMonoHasNoSideWithAnyNumberOfBands)
+{
+    for (const int bandCount : { 2, 3, 4 })
+    {
+        const Changes monoBelow1kHz { { "LinearPhase", 1 },
+                                      { "WidthLow", 0 },
+                                      { "LowMid_CrossoverFreq", 1000 },
+                                      { "MidHigh_CrossoverFreq", 3000 } };
+        const auto response =
+            this->startWith (bandCount, monoBelow1kHz).render (test::impulse<TypeParam> (8192, 1, -1));
+        EXPECT_LT (20 * std::log10 (this->gainAt (500, response)), -60) << bandCount;
+    }
+}
+
 TYPED_TEST (Sound, aPreparationOrAResetLeavesNothingOfThePlaybackBeforeIt)
 {
     this->engine.latency = 100;

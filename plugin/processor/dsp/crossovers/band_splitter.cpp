@@ -20,13 +20,6 @@ int latencyOfStages (std::size_t first, std::size_t end)
     return std::accumulate (stageLatencies.begin() + first, stageLatencies.begin() + end, 0);
 }
 
-// With more than two bands the first low-pass is one tap shorter, while its stage keeps the same delay. The
-// bands still add up to the delayed input, since the upper ones are that input minus the low-pass's output.
-int orderOfStage (std::size_t stage, std::size_t bandCount)
-{
-    return 2 * stageLatencies[stage] - (stage == 0 && bandCount > 2 ? 1 : 0);
-}
-
 template <typename Sample>
 void store (Frame frame, StereoBlock<Sample> block, std::size_t index)
 {
@@ -235,7 +228,7 @@ void BandSplitter::splitLinearPhase (StereoBlock<Sample> input, Bands<Sample> ba
         auto& lowpass = std::get<Path<Sample>> (paths).lowpasses[stage];
 
         complementDelays[stage].process (source, upper, stageLatencies[stage]);
-        lowpass.design (cutoffs[stage], orderOfStage (stage, bands.size()));
+        lowpass.setCutoff (cutoffs[stage]);
         lowpass.process (source, lower);
         combine (upper, lower, std::minus());
 

@@ -14,6 +14,8 @@ namespace
 // The most samples that are filtered before the history is moved up. A multiple of the groups in `convolve`.
 constexpr std::size_t longestRun = 512;
 
+constexpr std::size_t cutoffFadeLength = 512;
+
 // Each lane of each register sums one output sample, tap by tap, so the result depends neither on the
 // registers' width nor on how the signal is cut into blocks. Whole groups of outputs are computed: both
 // `input` and `sums` need room up to the next multiple, and `input` has its history before it.
@@ -53,8 +55,7 @@ template <typename Sample>
     convolve<32> (taps, input, sums, count);
 }
 
-// The formula of juce::dsp::FilterDesign, whose own function allocates. With an odd order the sinc's peak
-// value lands half a tap before the centre, so that filter is very slightly asymmetric.
+// The formula of juce::dsp::FilterDesign, whose own function allocates.
 template <typename Sample>
 void writeWindowedSinc (std::span<Sample> taps, std::span<const Sample> window, double cutoffOverRate)
 {
@@ -70,18 +71,24 @@ void writeWindowedSinc (std::span<Sample> taps, std::span<const Sample> window, 
 } // namespace
 
 template <typename Sample>
-void FirLowpass<Sample>::prepare (double newSampleRate, int maximumOrder,
-                                  bridges::InstructionSet newInstructions)
+void FirLowpass<Sample>::prepare (double newSampleRate, int order, bridges::InstructionSet newInstructions)
 {
+    using Window = juce::dsp::WindowingFunction<Sample>;
+
     sampleRate = newSampleRate;
     instructions = newInstructions;
+    cutoffFade.prepare (cutoffFadeLength);
 
-    taps.clear();
-    taps.reserve (std::size_t (maximumOrder) + 1);
-    window.resize (std::size_t (maximumOrder) + 1);
-    sums.resize (longestRun);
+    const auto tapCount = std::size_t (order) + 1;
+    for (auto* kernel : { &taps, &oldTaps, &window })
+        kernel->resize (tapCount);
+    Window::fillWindowingTables (window.data(), tapCount, Window::hamming, false);
+
+    for (auto* results : { &sums, &oldSums })
+        results->resize (longestRun);
     for (auto& history : histories)
-        history.assign (std::size_t (maximumOrder) + longestRun, 0);
+        history.resize (std::size_t (order) + longestRun);
+    clear();
 }
 
 template <typename Sample>
@@ -89,27 +96,22 @@ void FirLowpass<Sample>::clear()
 {
     for (auto& history : histories)
         std::ranges::fill (history, Sample (0));
+    cutoffHz = 0;
 }
 
 template <typename Sample>
-void FirLowpass<Sample>::design (float cutoffHz, int order)
+void FirLowpass<Sample>::setCutoff (float hertz)
 {
-    using Window = juce::dsp::WindowingFunction<Sample>;
-    const auto tapCount = std::size_t (order) + 1;
-
-    if (tapCount != taps.size())
-    {
-        taps.resize (tapCount); // within what prepare has reserved
-        Window::fillWindowingTables (window.data(), tapCount, Window::hamming, false);
-        clear();
-    }
-    else if (cutoffHz == designedCutoffHz)
-    {
+    const bool isFirst = cutoffHz == 0;
+    if (hertz == cutoffHz || (! isFirst && ! cutoffFade.isOn()))
         return;
-    }
 
-    designedCutoffHz = cutoffHz;
+    cutoffHz = hertz;
+    std::swap (taps, oldTaps);
     writeWindowedSinc<Sample> (taps, window, cutoffHz / sampleRate);
+    cutoffFade.restartFromOff();
+    if (isFirst)
+        cutoffFade.finish();
 }
 
 template <typename Sample>
@@ -117,6 +119,7 @@ void FirLowpass<Sample>::process (StereoBlock<Sample> input, StereoBlock<Sample>
 {
     filter (histories[0], input.left, output.left);
     filter (histories[1], input.right, output.right);
+    cutoffFade.advance (input.size());
 }
 
 template <typename Sample>
@@ -125,20 +128,35 @@ void FirLowpass<Sample>::filter (std::vector<Sample>& history, std::span<const S
 {
     const auto order = taps.size() - 1;
     auto* const run = history.data() + order;
+    auto fade = cutoffFade;
 
     for (std::size_t done = 0; done < input.size(); done += longestRun)
     {
         const auto count = std::min (longestRun, input.size() - done);
+        const auto result = output.subspan (done, count);
         std::copy_n (&input[done], count, run);
 
-        if (instructions == bridges::InstructionSet::avx2)
-            convolveWithAvx2<Sample> (taps, run, sums.data(), count);
-        else
-            convolve<16, Sample> (taps, run, sums.data(), count);
+        convolveRun (taps, run, std::span (sums).first (count));
+        std::copy_n (sums.data(), count, result.begin());
+        if (! fade.isOn())
+        {
+            convolveRun (oldTaps, run, std::span (oldSums).first (count));
+            fade.mix (std::span (oldSums), result, result);
+            fade.advance (count);
+        }
 
-        std::copy_n (sums.data(), count, &output[done]);
         std::copy (history.data() + count, run + count, history.data());
     }
+}
+
+template <typename Sample>
+void FirLowpass<Sample>::convolveRun (std::span<const Sample> kernel, const Sample* run,
+                                      std::span<Sample> results) const
+{
+    if (instructions == bridges::InstructionSet::avx2)
+        convolveWithAvx2<Sample> (kernel, run, results.data(), results.size());
+    else
+        convolve<16, Sample> (kernel, run, results.data(), results.size());
 }
 
 template class FirLowpass<float>;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bridges/instruction_set.h"
+#include "plugin/processor/dsp/fade.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
 #include <array>
@@ -12,24 +13,27 @@ template <typename Sample>
 class FirLowpass
 {
 public:
-    // Also clears the history.
-    void prepare (double sampleRate, int maximumOrder, bridges::InstructionSet instructions);
+    // The order is even, so the delay is half of it, in whole samples. Also clears the filter.
+    void prepare (double sampleRate, int order, bridges::InstructionSet instructions);
 
+    // Empties the history. The next cutoff holds at once.
     void clear();
 
-    // Does nothing while both stay the same. A new order clears the history; a new cutoff keeps it.
-    void design (float cutoffHz, int order);
+    // Before every `process`. A new cutoff fades in, and one that comes meanwhile waits for that fade's end.
+    void setCutoff (float hertz);
 
     // Blocks may have any length. Output and input are either the same samples or apart.
     void process (StereoBlock<Sample> input, StereoBlock<Sample> output);
 
 private:
     void filter (std::vector<Sample>& history, std::span<const Sample> input, std::span<Sample> output);
+    void convolveRun (std::span<const Sample> kernel, const Sample* run, std::span<Sample> results) const;
 
     double sampleRate = 0;
     bridges::InstructionSet instructions = bridges::InstructionSet::sse2;
-    float designedCutoffHz = 0;
-    std::vector<Sample> taps, window, sums;
+    float cutoffHz = 0; // 0 after `clear`
+    Fade cutoffFade { true };
+    std::vector<Sample> taps, oldTaps, window, sums, oldSums;
     std::array<std::vector<Sample>, 2> histories;
 };
 } // namespace orvanthelium

@@ -3,6 +3,7 @@
 
 #include "plugin/processor/dsp/crossovers/band_splitter.h"
 #include "tests/plugin/processor/dsp/plain_delay.h"
+#include "tests/plugin/processor/dsp/plain_fade.h"
 #include "tests/plugin/processor/dsp/signals.h"
 
 namespace orvanthelium
@@ -56,10 +57,14 @@ public:
     }
 
 private:
+    using Filter = juce::dsp::FIR::Filter<Sample>;
+
+    // Both sets of filters hear everything, so either can take a new cutoff while the other fades out.
     struct Stage
     {
-        juce::dsp::FIR::Filter<Sample> left, right;
-        std::size_t order = 0;
+        std::array<Filter, 2> filters, oldFilters;
+        float cutoffHz = 0;
+        PlainFade fade { 512 };
         PlainDelay complement[2];
     };
 
@@ -76,7 +81,7 @@ private:
         {
             for (auto* filter : filters[stage])
                 filter->clear();
-            stages[stage].order = 0; // makes new filters
+            stages[stage].cutoffHz = 0; // makes new filters
             for (const auto channel : { 0, 1 })
             {
                 stages[stage].complement[channel].clear();
@@ -114,7 +119,7 @@ private:
 
     void splitLinearPhase (Bands& bands, CrossoverFrequencies cutoffs)
     {
-        runStage (stages[0], bands[0], bands[1], cutoffs[0], bands.size() == 2 ? 1440 : 1439, 720);
+        runStage (stages[0], bands[0], bands[1], cutoffs[0], 1440, 720);
         if (bands.size() >= 3)
         {
             runStage (stages[1], bands[1], bands[2], cutoffs[1], 256, 128);
@@ -130,23 +135,36 @@ private:
     void runStage (Stage& stage, Signal<Sample>& lower, Signal<Sample>& upper, float cutoffHz,
                    std::size_t order, int complementDelay)
     {
-        stage.left.coefficients = stage.right.coefficients =
-            juce::dsp::FilterDesign<Sample>::designFIRLowpassWindowMethod (
-                cutoffHz, sampleRate, order, juce::dsp::WindowingFunction<Sample>::hamming, 2);
+        const auto taps = juce::dsp::FilterDesign<Sample>::designFIRLowpassWindowMethod (
+            cutoffHz, sampleRate, order, juce::dsp::WindowingFunction<Sample>::hamming, 2);
 
-        // The framework keeps its write position when the length changes, where it may lie past the end.
-        if (std::exchange (stage.order, order) != order)
+        if (stage.cutoffHz == 0)
         {
-            stage.left = juce::dsp::FIR::Filter<Sample> (stage.left.coefficients);
-            stage.right = juce::dsp::FIR::Filter<Sample> (stage.right.coefficients);
+            for (auto* filters : { &stage.filters, &stage.oldFilters })
+                *filters = { Filter (taps), Filter (taps) };
+            stage.cutoffHz = cutoffHz;
+            stage.fade.position = stage.fade.length;
+        }
+        else if (cutoffHz != stage.cutoffHz && stage.fade.isFinished())
+        {
+            std::swap (stage.filters, stage.oldFilters);
+            stage.filters[0].coefficients = stage.filters[1].coefficients = taps;
+            stage.cutoffHz = cutoffHz;
+            stage.fade.position = 0;
         }
 
         upper = lower;
         delay (stage.complement, upper, complementDelay);
         for (std::size_t i = 0; i < lower.size(); ++i)
         {
-            upper.left[i] -= lower.left[i] = stage.left.processSample (lower.left[i]);
-            upper.right[i] -= lower.right[i] = stage.right.processSample (lower.right[i]);
+            const auto weight = stage.fade.next (true);
+            const auto filtered = [&] (std::size_t channel, Sample input)
+            {
+                const auto old = stage.oldFilters[channel].processSample (input);
+                return Sample (std::lerp (old, stage.filters[channel].processSample (input), weight));
+            };
+            upper.left[i] -= lower.left[i] = filtered (0, lower.left[i]);
+            upper.right[i] -= lower.right[i] = filtered (1, lower.right[i]);
         }
     }
 
