@@ -101,6 +101,11 @@ void OrvantheliumAudioProcessor::reset()
         signalPath->reset();
 }
 
+double OrvantheliumAudioProcessor::getTailLengthSeconds() const
+{
+    return signalPath != nullptr ? signalPath->tailSeconds() : 0;
+}
+
 // Runs the action unless a block has come since `prepareToPlay`: from then on the signal path belongs to the
 // audio thread.
 template <typename Action>

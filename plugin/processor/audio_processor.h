@@ -45,7 +45,7 @@ public:
 
     const juce::String getName() const override { return "ORVANTHELIUM"; }
     bool supportsDoublePrecisionProcessing() const override { return true; }
-    double getTailLengthSeconds() const override { return 0.0; }
+    double getTailLengthSeconds() const override;
     bool acceptsMidi() const override { return false; }
     bool producesMidi() const override { return false; }
 

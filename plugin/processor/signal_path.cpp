@@ -114,6 +114,15 @@ int SignalPath::latency() const
            + splitLatency (settings.split.bandCount, settings.split.linearPhase);
 }
 
+// The look-ahead, the longest spread and the depth's echo take 72 ms together. Linear-phase filters ring for
+// as long after their latency as before it.
+double SignalPath::tailSeconds() const
+{
+    const auto split = parameters.splitSettings();
+    const auto ringing = 2 * splitLatency (split.bandCount, split.linearPhase);
+    return 0.08 + (isPrepared() ? ringing / sampleRate : 0);
+}
+
 void SignalPath::startIfDue()
 {
     if (resetRequested.exchange (false))

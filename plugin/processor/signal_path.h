@@ -46,6 +46,9 @@ public:
     // In samples, for the settings last taken.
     int latency() const;
 
+    // Any thread: for how long echoes and filters sound on after the input's end.
+    double tailSeconds() const;
+
     // In place, at any length.
     template <typename Sample>
     void process (StereoBlock<Sample> block, int numOutputChannels);
