@@ -15,13 +15,15 @@ constexpr int kFramesThatEndAnyFade = 32768;
 constexpr std::size_t kUnheardSliceLength = 1024;
 } // namespace
 
-void PreampStage::prepare (int maximumBlockSize)
+void PreampStage::prepare (double sampleRate, int maximumBlockSize)
 {
+    engineFade.prepare (switchFadeLength (sampleRate));
     forBoth (paths,
              [size = std::size_t (maximumBlockSize)] (auto& path)
              {
                  path.mid.resize (size);
                  path.side.resize (size);
+                 path.drySide.resize (size);
                  for (auto& channel : path.silentChannels)
                      channel.resize (std::max (size, kUnheardSliceLength));
              });
@@ -94,9 +96,13 @@ void PreampStage::request (vorlan::PreampProgram program)
 template <typename Sample>
 void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& settings)
 {
+    engineFade.moveTo (settings.usesEngine());
+    if (! settings.isInUse())
+        engineFade.finish();
+
     if (settings.usesEngine())
         readyEngine (settings);
-    else
+    else if (engineFade.isOff())
         engineMissedSamples = true;
 
     auto& path = std::get<Path<Sample>> (paths);
@@ -112,14 +118,18 @@ void PreampStage::process (StereoBlock<Sample> block, const PreampSettings& sett
         return;
     }
 
-    if (settings.usesEngine())
+    if (engineFade.isOff())
     {
-        preampSideDelay.feed (side);
-        runEngine (side);
+        preampSideDelay.process (side, latency (settings));
     }
     else
     {
-        preampSideDelay.process (side, latency (settings));
+        const auto drySide = std::span (path.drySide).first (block.size());
+        preampSideDelay.process (side, drySide, latency (settings));
+        runEngine (side);
+        if (! engineFade.isOn())
+            engineFade.mix (drySide, side, side);
+        engineFade.advance (block.size());
     }
 
     // The latency is read again, since the engine may have changed its program during this block.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/instance/bridge/engine_bridge.h"
+#include "plugin/processor/dsp/fade.h"
 #include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
@@ -30,7 +31,7 @@ class PreampStage
 public:
     explicit PreampStage (vorlan::VorlanAPIstatic& engineBridge) : bridge (engineBridge) {}
 
-    void prepare (int maximumBlockSize);
+    void prepare (double sampleRate, int maximumBlockSize);
 
     // Both do nothing unless the engine has booted. A load begins with a fade, which advances only while
     // audio runs: so `runSilence` is called again and again during the wait, and runs the engine if the
@@ -40,6 +41,13 @@ public:
 
     // Runs a slice of silence through the engine.
     void runSilence();
+
+    // Puts the fade between the engine and the delayed side where the settings want it.
+    void finishPowerFade (const PreampSettings& settings)
+    {
+        engineFade.moveTo (settings.usesEngine());
+        engineFade.finish();
+    }
 
     // Empties the delay lines. The engine is flushed before it is next heard.
     void clear();
@@ -59,7 +67,7 @@ private:
     template <typename Sample>
     struct Path
     {
-        std::vector<Sample> mid, side;
+        std::vector<Sample> mid, side, drySide;
         std::array<std::vector<Sample>, vorlan::EngineEffect::kNumChannels - 1> silentChannels;
     };
 
@@ -76,6 +84,7 @@ private:
     PerPrecision<Path> paths;
     std::vector<float> unheard; // one slice for the engine, whose output is dropped
     SampleDelay preampMidDelay, preampSideDelay;
+    Fade engineFade; // off is the delayed side
 
     std::atomic<bool> initialProgramsLoaded { false };
     std::atomic<bool> settled { false }; // since the last request and the last real-time block

@@ -9,17 +9,38 @@ namespace orvanthelium
 {
 namespace
 {
-// The side solo works on the mid solo's result, so both together leave silence.
 template <typename Sample>
-void applyMonitoring (Monitoring monitoring, StereoBlock<Sample> block)
+void fadeFromSilence (const Fade& fade, StereoBlock<Sample> block)
 {
-    if (monitoring.midSolo)
+    if (fade.isOff())
+    {
+        clear (block);
+    }
+    else if (! fade.isOn())
+    {
         for (std::size_t i = 0; i < block.size(); ++i)
-            block.left[i] = block.right[i] = midOf (block.left[i], block.right[i]);
+        {
+            const auto weight = Sample (fade.weightAt (i));
+            block.left[i] *= weight;
+            block.right[i] *= weight;
+        }
+    }
+}
 
-    if (monitoring.sideSolo)
-        for (std::size_t i = 0; i < block.size(); ++i)
-            block.left[i] = block.right[i] = sideOf (block.left[i], block.right[i]);
+// Both channels fade over to one and the same part of the signal.
+template <typename Sample, typename PartOf>
+void fadeToPart (const Fade& fade, StereoBlock<Sample> block, PartOf partOf)
+{
+    if (fade.isOff())
+        return;
+
+    for (std::size_t i = 0; i < block.size(); ++i)
+    {
+        const auto weight = Sample (fade.weightAt (i));
+        const auto part = weight * partOf (block.left[i], block.right[i]);
+        block.left[i] = (1 - weight) * block.left[i] + part;
+        block.right[i] = (1 - weight) * block.right[i] + part;
+    }
 }
 } // namespace
 
@@ -34,7 +55,7 @@ void SignalPath::prepare (double newSampleRate, int maximumBlockSize)
     for (auto& band : bandProcessors)
         band.prepare (newSampleRate, maximumBlockSize);
     splitter.prepare (newSampleRate, maximumBlockSize);
-    preamp.prepare (maximumBlockSize);
+    preamp.prepare (newSampleRate, maximumBlockSize);
     meters.prepare (newSampleRate, maximumBlockSize);
 
     forBoth (gains,
@@ -44,6 +65,10 @@ void SignalPath::prepare (double newSampleRate, int maximumBlockSize)
                  pair.output.prepare (newSampleRate);
              });
     forBoth (unheardCopies, [&] (auto& copy) { copy.prepare (maximumBlockSize); });
+    for (auto& fade : bandFades)
+        fade.prepare (switchFadeLength (newSampleRate));
+    midSoloFade.prepare (switchFadeLength (newSampleRate));
+    sideSoloFade.prepare (switchFadeLength (newSampleRate));
 
     sampleRate = newSampleRate;
     sliceLength = std::size_t (maximumBlockSize);
@@ -81,6 +106,11 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
     settings.audible = audibleBands (split.bandCount);
     settings.monitoring = { parameters.isOn (midSolo), parameters.isOn (sideSolo) };
 
+    for (std::size_t band = 0; band < kMaximumBands; ++band)
+        bandFades[band].moveTo (settings.audible[band]);
+    midSoloFade.moveTo (settings.monitoring.midSolo);
+    sideSoloFade.moveTo (settings.monitoring.sideSolo);
+
     for (std::size_t band = 0; band < bandProcessors.size(); ++band)
     {
         auto bandSettings = parameters.bandSettings (band);
@@ -91,8 +121,8 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
     forBoth (gains,
              [this] (auto& pair)
              {
-                 pair.input.setDecibels (parameters.valueOf (gainIn));
-                 pair.output.setDecibels (parameters.valueOf (gainOut));
+                 pair.input.setDecibels (settings.powerOn ? parameters.valueOf (gainIn) : 0);
+                 pair.output.setDecibels (settings.powerOn ? parameters.valueOf (gainOut) : 0);
              });
 }
 
@@ -138,8 +168,19 @@ void SignalPath::startIfDue()
         return;
 
     awaitsFirstHeardBlock = ! settings.heard;
+    finishFades();
+}
+
+void SignalPath::finishFades()
+{
+    preamp.finishPowerFade (settings.preamp);
+    splitter.finishFades();
     for (auto& band : bandProcessors)
-        band.finishGainRamp();
+        band.finishFades();
+    for (auto& fade : bandFades)
+        fade.finish();
+    midSoloFade.finish();
+    sideSoloFade.finish();
     forBoth (gains,
              [] (auto& pair)
              {
@@ -177,20 +218,16 @@ void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
 {
     auto& [inputGain, outputGain] = std::get<Gains<Sample>> (gains);
 
-    if (settings.powerOn)
-        inputGain.process (block);
-
+    inputGain.process (block);
     preamp.process (block, settings.preamp);
     processBands (block);
     if (settings.metered)
         meters.measureLevels (block);
 
-    if (settings.powerOn)
-        outputGain.process (block);
-
+    outputGain.process (block);
     if (settings.metered)
         meters.measureOutputCorrelation (block, numOutputChannels);
-    applyMonitoring (settings.monitoring, block);
+    applyMonitoring (block);
     if (settings.metered)
         meters.pushAnalyserFeeds (block, settings.monitoring);
 }
@@ -202,7 +239,10 @@ void SignalPath::processBands (StereoBlock<Sample> block)
 
     // A band that has stood still would bring back what it last heard.
     for (auto band = std::exchange (runningBands, bandCount); band < bandCount; ++band)
+    {
         bandProcessors[band].clear();
+        bandFades[band].finish();
+    }
 
     const auto allBands = splitter.splitIntoBands (block, settings.split);
     const auto bands = std::span (allBands).first (bandCount);
@@ -212,14 +252,27 @@ void SignalPath::processBands (StereoBlock<Sample> block)
     for (std::size_t band = 0; band < bandCount; ++band)
         bandProcessors[band].process (bands[band]);
 
-    // A single band is the block itself.
-    if (bandCount == 1 && settings.audible[0])
+    for (std::size_t band = 0; band < bandCount; ++band)
+        fadeFromSilence (bandFades[band], bands[band]);
+    for (auto& fade : bandFades)
+        fade.advance (block.size());
+
+    if (bandCount == 1) // that band is the block itself
         return;
 
     clear (block);
-    for (std::size_t band = 0; band < bandCount; ++band)
-        if (settings.audible[band])
-            combine (block, bands[band], std::plus());
+    for (const auto& band : bands)
+        combine (block, band, std::plus());
+}
+
+// The side solo works on the mid solo's result, so both together leave silence.
+template <typename Sample>
+void SignalPath::applyMonitoring (StereoBlock<Sample> block)
+{
+    fadeToPart (midSoloFade, block, midOf<Sample>);
+    fadeToPart (sideSoloFade, block, sideOf<Sample>);
+    midSoloFade.advance (block.size());
+    sideSoloFade.advance (block.size());
 }
 
 template void SignalPath::process (StereoBlock<float>, int);

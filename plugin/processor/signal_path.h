@@ -1,6 +1,7 @@
 // One block's road: input gain, preamp, crossovers, bands, their sum, output gain and monitoring.
 #pragma once
 
+#include "plugin/processor/dsp/fade.h"
 #include "plugin/processor/dsp/smoothed_gain.h"
 #include "plugin/processor/meters/meters.h"
 #include "plugin/processor/parameters/parameter_handles.h"
@@ -8,9 +9,9 @@
 
 namespace orvanthelium
 {
-// After `prepare` nothing here allocates, and a real-time block never waits. The first block that is heard
-// after a `prepare` or a `reset` starts with every gain at its parameter's value: a host sends automation
-// only with the blocks.
+// After `prepare` nothing here allocates, and a real-time block never waits. Controls and switches fade to
+// new settings. The first block that is heard after a `prepare` or a `reset` starts without a fade: a host
+// sends automation only with the blocks.
 class SignalPath
 {
 public:
@@ -80,11 +81,14 @@ private:
 
     void takeSettings (const SplitSettings& split, bool heard);
     void startIfDue();
+    void finishFades();
 
     template <typename Sample>
     void processSlice (StereoBlock<Sample> block, int numOutputChannels);
     template <typename Sample>
     void processBands (StereoBlock<Sample> block);
+    template <typename Sample>
+    void applyMonitoring (StereoBlock<Sample> block);
 
     ParameterHandles parameters;
     const std::span<BandProcessor, kMaximumBands> bandProcessors;
@@ -92,6 +96,8 @@ private:
     PreampStage preamp;
     BandSplitter splitter;
     PerPrecision<Gains> gains;
+    std::array<Fade, kMaximumBands> bandFades;
+    Fade midSoloFade, sideSoloFade;
     PerPrecision<StereoBuffer> unheardCopies;
 
     std::atomic<bool> resetRequested { false };

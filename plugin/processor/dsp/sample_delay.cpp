@@ -42,7 +42,9 @@ void SampleDelay::feed (std::span<Sample> input)
         const auto count = std::min (input.size(), ring.size() - writeIndex);
         std::copy_n (input.begin(), count, &ring[writeIndex]);
         input = input.subspan (count);
-        writeIndex = (writeIndex + count) % ring.size();
+        writeIndex += count;
+        if (writeIndex == ring.size())
+            writeIndex = 0;
     }
 }
 
@@ -67,6 +69,19 @@ void SampleDelay::run (std::span<const Sample> input, std::span<Sample> output, 
     }
 }
 
+template <typename Sample>
+void SampleDelay::read (std::span<Sample> output, int delay) const
+{
+    const auto age = output.size() + std::size_t (delay);
+    const auto start = writeIndex >= age ? writeIndex - age : writeIndex + ring.size() - age;
+    const auto untilWrap = std::min (output.size(), ring.size() - start);
+
+    std::copy_n (&ring[start], untilWrap, output.begin());
+    std::copy_n (ring.begin(), output.size() - untilWrap, output.begin() + std::ptrdiff_t (untilWrap));
+}
+
 template void SampleDelay::feed (std::span<float>);
 template void SampleDelay::feed (std::span<double>);
+template void SampleDelay::read (std::span<float>, int) const;
+template void SampleDelay::read (std::span<double>, int) const;
 } // namespace orvanthelium

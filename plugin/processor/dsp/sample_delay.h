@@ -34,9 +34,14 @@ public:
     void process (std::span<const float> input, std::span<float> output, int delay);
     void process (std::span<const double> input, std::span<double> output, int delay);
 
-    // Writes into the line without reading from it, while the delay's output isn't used.
+    // Writes into the line without reading from it.
     template <typename Sample>
     void feed (std::span<Sample> input);
+
+    // What comes out late by this delay beside the latest samples that were fed. Their number and the delay
+    // are together at most the prepared maximum.
+    template <typename Sample>
+    void read (std::span<Sample> output, int delay) const;
 
 private:
     template <typename Sample>

@@ -69,6 +69,45 @@ struct Sound : testing::Test
         return largest;
     }
 
+    // How sharp a corner a 60 Hz tone at -12 dBFS gets while `change (seconds)` runs before each block, in
+    // dB. It is the second difference, which such a tone hardly has and any step does.
+    double sharpestCornerWhile (double seconds, std::function<void (double)> change)
+    {
+        const auto sampleRate = host->processor.getSampleRate();
+        const auto toneFor = [=] (double length)
+        {
+            Audio tone (2, int (sampleRate * length));
+            for (int i = 0; i < tone.getNumSamples(); ++i)
+            {
+                const auto sample = 0.25 * std::sin (2 * std::numbers::pi * 60 * i / sampleRate);
+                tone.setSample (0, i, Sample (sample));
+                tone.setSample (1, i, Sample (sample / 2));
+            }
+            return tone;
+        };
+
+        host->render (toneFor (0.2)); // whole periods
+        auto tone = toneFor (seconds);
+        const int blockSize = host->processor.getBlockSize();
+        for (int start = 0; start < tone.getNumSamples(); start += blockSize)
+        {
+            change (start / sampleRate);
+            Audio block (tone.getArrayOfWritePointers(), 2, start,
+                         std::min (blockSize, tone.getNumSamples() - start));
+            host->process (block);
+        }
+
+        double sharpest = 0;
+        for (const int channel : { 0, 1 })
+        {
+            const auto* samples = tone.getReadPointer (channel);
+            for (int i = 2; i < tone.getNumSamples(); ++i)
+                sharpest = std::max (sharpest, std::abs (double (samples[i]) - 2 * double (samples[i - 1])
+                                                         + double (samples[i - 2])));
+        }
+        return 20 * std::log10 (sharpest);
+    }
+
     static double gainAt (double hertz, const Audio& response)
     {
         std::complex<double> sum;
@@ -141,19 +180,26 @@ TYPED_TEST (Sound, theFirstSampleComesOutWholeWithoutAMessageLoop)
 }
 
 // A host sends automation only with its blocks, so a preparation sees what the last play has left.
-TYPED_TEST (Sound, everyBounceStartsAtTheGainsThatItsFirstBlockBrings)
+TYPED_TEST (Sound, everyBounceStartsAtTheSettingsThatItsFirstBlockBrings)
 {
-    const Changes gainsOn {
-        { "GainOnLow", 1 }, { "GainOnMid", 1 }, { "GainOnMidHigh", 1 }, { "GainOnHigh", 1 }
-    };
-    const auto setGains = [] (test::ProcessorFixture& host, float decibels)
+    const Changes gainsOn { { "GainOnLow", 1 },
+                            { "GainOnMid", 1 },
+                            { "GainOnMidHigh", 1 },
+                            { "GainOnHigh", 1 },
+                            { "LinearPhase", 1 } };
+    const auto setAll = [] (test::ProcessorFixture& host, float decibels)
     {
         for (const auto* id : { "Gain_In", "Gain_Out", "GainLow", "GainMid", "GainMidHigh", "GainHigh" })
             host.set (id, decibels);
+        for (const auto* id : { "WidthLow", "DepthLow", "DryWetSpread_Low", "LowMid_CrossoverFreq" })
+            host.set (id, 50 + 5 * decibels);
+        host.set ("SpreadLow", 10 + decibels);
+        for (const auto* id : { "Mute_High", "Mid_Solo", "Bypass_Mid" })
+            host.set (id, decibels > 0);
     };
 
     auto& fresh = this->makeWith (4, gainsOn);
-    setGains (fresh, 3);
+    setAll (fresh, 3);
     fresh.prepare ({ .offline = true });
     const auto expected = fresh.render (test::noise<TypeParam> (4096));
 
@@ -167,23 +213,23 @@ TYPED_TEST (Sound, everyBounceStartsAtTheGainsThatItsFirstBlockBrings)
         host.render (test::constant<TypeParam> (512, 0, 0));
         host.bypassed = false;
 
-        setGains (host, 3);
+        setAll (host, 3);
         EXPECT_EQ (this->largestDifference (host.render (test::noise<TypeParam> (4096)), expected), 0);
-        setGains (host, -6);
+        setAll (host, -6);
         host.render (test::noise<TypeParam> (4096));
     }
 }
 
 TYPED_TEST (Sound, thePowerGoesOffWithoutAJumpInTime)
 {
-    auto& host = this->startWith (1, { { "WidthLow", 0 } });
+    auto& host = this->startWith (1);
     const auto input = test::noise<TypeParam> (1024);
     host.render (input);
     host.set ("Power_On", 0);
 
     const auto output = host.render (input);
     for (int i = 0; i < 1024; ++i)
-        ASSERT_EQ (output.getSample (1, i), input.getSample (1, (i + 1024 - 240) % 1024)) << i;
+        ASSERT_NEAR (output.getSample (1, i), input.getSample (1, (i + 1024 - 240) % 1024), 1e-6) << i;
 }
 
 TYPED_TEST (Sound, whatIsOnTheLeftStaysThereAtEverySampleRate)
@@ -208,6 +254,79 @@ TYPED_TEST (Sound, whatIsOnTheLeftStaysThereAtEverySampleRate)
             EXPECT_LT (output.getMagnitude (1, 0, 4096), 0.001 * output.getMagnitude (0, 0, 4096))
                 << sampleRate << " " << changes[0].first;
         }
+    }
+}
+
+TYPED_TEST (Sound, noControlIsHeardMoving)
+{
+    struct Case
+    {
+        const char* id;
+        float from, to;
+        Changes changes = {};
+        int bandCount = 1;
+    };
+
+    const Changes mode1 { { "Mode1_Low", 1 }, { "Mode2_Low", 0 } },
+        mode3 { { "Mode3_Low", 1 }, { "Mode2_Low", 0 } };
+    const Case cases[] {
+        { "Gain_In", -12, 6 },
+        { "GainLow", -6, 6, { { "GainOnLow", 1 } } },
+        { "WidthLow", 0, 200 },
+        { "DepthLow", 0, 100 },
+        { "SpreadLow", 0, 40 },
+        { "SpreadLow", 40, 0, mode1 },
+        { "SpreadLow", 0, 40, mode3 },
+        { "DryWetSpread_Low", 0, 100, { { "SpreadLow", 10 } } },
+        { "LowMid_CrossoverFreq", 30, 1000, { { "LinearPhase", 1 }, { "WidthLow", 0 } }, 2 },
+    };
+    for (const auto& [sampleRate, blockSize] : { std::pair { 44100.0, 441 }, { 96000.0, 64 } })
+    {
+        for (const auto& c : cases)
+        {
+            auto& host = this->makeWith (c.bandCount, c.changes);
+            host.set (c.id, c.from);
+            host.prepare ({ .sampleRate = sampleRate, .blockSize = blockSize, .offline = true });
+            const auto move = [&] (double seconds)
+            { host.set (c.id, std::lerp (c.from, c.to, float (std::min (1.0, seconds / 2)))); };
+            EXPECT_LT (this->sharpestCornerWhile (2.2, move), -85) << c.id << " at " << sampleRate;
+        }
+    }
+}
+
+TYPED_TEST (Sound, noSwitchClicks)
+{
+    const std::tuple<int, const char*, Changes> cases[] {
+        { 1, "Mute_Low", {} },
+        { 3, "Mute_Low", {} },
+        { 3, "Solo_Mid", {} },
+        { 1, "Mid_Solo", {} },
+        { 1, "Side_Solo", {} },
+        { 1, "Bypass_Low", { { "WidthLow", 0 } } },
+        { 1, "Bypass_Low", { { "WidthLow", 0 }, { "True_Phase", 1 } } },
+        { 1, "Power_On", { { "WidthLow", 0 } } },
+        { 1, "Power_On", { { "Gain_Out", -6 } } },
+        { 1, "GainOnLow", { { "GainLow", -6 } } },
+        { 1, "Power_On", { { "PreAmp_On", 1 } } },
+        { 1, "Mode1_Low", { { "SpreadLow", 10 } } },
+        { 1, "LimitLow", { { "WidthLow", 200 } } },
+    };
+    this->engine.gain = 3;
+    this->engine.latency = 100;
+    for (const auto& [bandCount, id, changes] : cases)
+    {
+        auto& host = this->startWith (bandCount, changes);
+        int presses = 0;
+        const auto press = [&] (double seconds)
+        {
+            if (seconds > 0.087 * (presses + 1))
+            {
+                host.set (id, 1 - host.get (id));
+                ++presses;
+            }
+        };
+        EXPECT_LT (this->sharpestCornerWhile (0.5, press), -80)
+            << id << " with " << bandCount << " bands and " << (changes.empty() ? "" : changes.back().first);
     }
 }
 
@@ -466,8 +585,10 @@ TYPED_TEST (Sound, isTheSameAtEveryBlockSizeAlsoBeyondThePreparedOne)
         int prepared, given;
     };
 
-    // Without what depends on the blocks by design: the limiter's ramps, and spread modes sharing a delay.
+    // Without what depends on the blocks by design: the limiter's ramps.
     const Changes busy { { "SpreadLow", 7 },
+                         { "Mode1_Low", 1 },
+                         { "Mode3_Low", 1 },
                          { "WidthdMid", 170 },
                          { "DepthMidHigh", 60 },
                          { "PreAmp_On", 1 },
@@ -580,10 +701,10 @@ TYPED_TEST (Sound, anOfflinePreparationReportsNoLatencyWhileTheHostBypasses)
 
 TYPED_TEST (Sound, aHostThatNamesNoBlockSizeGetsTheSoundOfOrdinaryBlocks)
 {
-    // Spread modes that share a delay make the sound depend on where the blocks end.
+    // The limiter's ramps make the sound depend on where the blocks end.
     const auto renderPreparedFor = [this] (int blockSize)
     {
-        auto& host = this->makeWith (1, { { "SpreadLow", 10 }, { "Mode1_Low", 1 } });
+        auto& host = this->makeWith (1, { { "LimitLow", 1 } });
         host.prepare ({ .blockSize = blockSize, .offline = true });
         return host.render (test::noise<TypeParam> (2048), 512);
     };

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "plugin/processor/dsp/bands/phase_limiter.h"
+#include "plugin/processor/dsp/bands/spread.h"
+#include "plugin/processor/dsp/fade.h"
 #include "plugin/processor/dsp/smoothed_gain.h"
 
 #include <array>
@@ -39,17 +41,17 @@ struct BandSettings
 class BandProcessor
 {
 public:
-    // Also ends the gain's ramp at its target.
+    // Also finishes all fades.
     void prepare (double sampleRate, int maximumBlockSize);
 
-    // Empties the delay lines and the limiter.
+    // Empties the delay lines and the limiter, and finishes all fades.
     void clear();
 
     // Once per block, also for a band that is not in use.
     void updateParameters (const BandSettings& newSettings);
 
-    // Puts the gain at the value of the latest settings.
-    void finishGainRamp();
+    // From here on the latest settings are heard in full.
+    void finishFades();
 
     // In place; the block is no longer than the prepared size.
     template <typename Sample>
@@ -62,29 +64,30 @@ private:
     struct Path
     {
         SmoothedGain<Sample> gain;
-        std::array<std::vector<Sample>, 4> scratch;
-        StereoBuffer<Sample> unheard;
+        StereoBuffer<Sample> scratch, wet;
+        std::vector<Sample> unlimitedSide;
     };
-
-    template <typename Sample>
-    std::array<std::span<Sample>, 4> scratchFor (StereoBlock<Sample> band);
 
     bool isDry() const { return ! settings.powerOn || settings.bypass; }
 
     template <typename Sample>
     void applyDryDelays (StereoBlock<Sample> band);
     template <typename Sample>
-    void applySpread (StereoBlock<Sample> band);
+    void applyWidth (StereoBlock<Sample> band);
     template <typename Sample>
     void applyDepth (StereoBlock<Sample> band);
     template <typename Sample>
     void applyLimiterStage (StereoBlock<Sample> band);
+    template <typename Sample>
+    void limitSide (StereoBlock<Sample> band, std::span<Sample> side);
 
     double sampleRate = 0;
     BandSettings settings;
     PhaseLimiter limiter;
     PerPrecision<Path> paths;
-    SampleDelay spreadDelayA, spreadDelayB, spreadDelayC, spreadDelayD;
+    Fade effect { true }, limiting; // the effect is off while the dry signal is heard
+    Spread spread;
+    SmoothedFactor width { 1 }, depth { 0 };
     SampleDelay midDelay, sideDelay, depthDelayL, depthDelayR;
     SampleDelay dryDelayL, dryDelayR;
 };

@@ -62,6 +62,16 @@ void BandSplitter::clear()
         clearStage (stage);
 }
 
+void BandSplitter::finishFades()
+{
+    forBoth (paths,
+             [] (auto& path)
+             {
+                 for (auto& lowpass : path.lowpasses)
+                     lowpass.finishFade();
+             });
+}
+
 void BandSplitter::clearStage (std::size_t stage)
 {
     tree.crossovers[stage].clear();

@@ -33,6 +33,9 @@ public:
                   bridges::InstructionSet instructions = bridges::bestInstructionSet());
     void clear();
 
+    // Lets the next split's frequencies hold at once. In linear phase they fade in otherwise.
+    void finishFades();
+
     // The input is only read, and is no longer than the prepared size.
     template <typename Sample>
     SplitBands<Sample> splitIntoBands (StereoBlock<Sample> input, const SplitSettings& settings);

@@ -96,21 +96,21 @@ void FirLowpass<Sample>::clear()
 {
     for (auto& history : histories)
         std::ranges::fill (history, Sample (0));
-    cutoffHz = 0;
+    finishFade();
 }
 
 template <typename Sample>
 void FirLowpass<Sample>::setCutoff (float hertz)
 {
-    const bool isFirst = cutoffHz == 0;
-    if (hertz == cutoffHz || (! isFirst && ! cutoffFade.isOn()))
+    const bool holdsAtOnce = cutoffHz == 0;
+    if (hertz == cutoffHz || (! holdsAtOnce && ! cutoffFade.isOn()))
         return;
 
     cutoffHz = hertz;
     std::swap (taps, oldTaps);
     writeWindowedSinc<Sample> (taps, window, cutoffHz / sampleRate);
     cutoffFade.restartFromOff();
-    if (isFirst)
+    if (holdsAtOnce)
         cutoffFade.finish();
 }
 

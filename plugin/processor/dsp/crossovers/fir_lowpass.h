@@ -16,11 +16,14 @@ public:
     // The order is even, so the delay is half of it, in whole samples. Also clears the filter.
     void prepare (double sampleRate, int order, bridges::InstructionSet instructions);
 
-    // Empties the history. The next cutoff holds at once.
+    // Empties the history, and finishes the fade.
     void clear();
 
     // Before every `process`. A new cutoff fades in, and one that comes meanwhile waits for that fade's end.
     void setCutoff (float hertz);
+
+    // Lets the next cutoff hold at once.
+    void finishFade() { cutoffHz = 0; }
 
     // Blocks may have any length. Output and input are either the same samples or apart.
     void process (StereoBlock<Sample> input, StereoBlock<Sample> output);
@@ -31,7 +34,7 @@ private:
 
     double sampleRate = 0;
     bridges::InstructionSet instructions = bridges::InstructionSet::sse2;
-    float cutoffHz = 0; // 0 after `clear`
+    float cutoffHz = 0; // 0 if the next one holds at once
     Fade cutoffFade { true };
     std::vector<Sample> taps, oldTaps, window, sums, oldSums;
     std::array<std::vector<Sample>, 2> histories;

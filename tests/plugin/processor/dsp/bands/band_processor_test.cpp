@@ -92,8 +92,8 @@ TYPED_TEST (Band, equalsThePlainFormThroughEveryChangeWithoutAllocating)
             };
             ASSERT_EQ (test::allocationsDuring (process), 0);
 
-            // Only the limiter's logarithms round differently.
-            ASSERT_LE (largestDifference (actual, expected), c.withLimiter ? 1e-5 : 0);
+            // The fades and the limiter's logarithms round differently.
+            ASSERT_LE (largestDifference (actual, expected), c.withLimiter ? 1e-5 : 1e-6);
             ASSERT_NEAR (fresh.sideLevelInDb, plain.sideLevelInDb, 1e-3);
             ASSERT_NEAR (fresh.sideLevelOutDb, plain.sideLevelOutDb, 1e-3);
             ASSERT_TRUE (! settings.powerOn || fresh.correlation == measureCorrelation (actual.block()));
@@ -152,6 +152,8 @@ TYPED_TEST (Band, answersAnImpulseWithTheseEchoes)
         this->processed (Signal<TypeParam> (2048, 1, 0.5),
                          { .spreadMilliseconds = 40, .mode3 = true, .depthPercent = 1 });
         this->band.prepare (48000, 512); // must leave nothing of that behind
+        this->band.updateParameters (c.settings);
+        this->band.finishFades();
         const auto response =
             this->processed (Signal<TypeParam>::impulse (2048, 1, c.rightImpulse), c.settings);
         EXPECT_EQ (largestDifference (response, expected), 0) << c.name;
@@ -194,7 +196,7 @@ TYPED_TEST (Band, rampsItsGainFromUnityOverFiftyMillisecondsUnlessToldToFinish)
 
     const BandSettings quieter { .truePhase = true, .gainOn = true, .gainDb = -6 };
     this->band.updateParameters (quieter);
-    this->band.finishGainRamp();
+    this->band.finishFades();
     EXPECT_NEAR (this->processed (constant, quieter).left[0], 0.501187, 1e-6);
 }
 } // namespace orvanthelium

@@ -4,6 +4,7 @@
 
 #include "plugin/processor/dsp/bands/band_processor.h"
 #include "tests/plugin/processor/dsp/plain_delay.h"
+#include "tests/plugin/processor/dsp/plain_fade.h"
 #include "tests/plugin/processor/dsp/signals.h"
 
 namespace orvanthelium
@@ -97,7 +98,13 @@ template <typename Sample>
 class PlainBand
 {
 public:
-    explicit PlainBand (double rate) : fs (rate), limiter (rate) { gain.reset (rate, 0.05); }
+    explicit PlainBand (double rate)
+        : fs (rate), limiter (rate), effect { int (rate * 0.01) }, limiting { int (rate * 0.01), 0 }
+    {
+        modes.fill (limiting);
+        for (auto* factor : { &gain, &width, &dryWet, &depthAmount })
+            factor->reset (rate, 0.05);
+    }
 
     void process (Signal<Sample>& band, const BandSettings& settings)
     {
@@ -106,62 +113,75 @@ public:
             limiter.setStrength (settings.correlationTarget, true);
         if (settings.modeC)
             limiter.setStrength (settings.correlationTarget, false);
-        gain.setTargetValue (juce::Decibels::decibelsToGain (Sample (settings.gainDb)));
 
         auto dry = band, wet = band;
         const auto latency = int (fs * 0.005);
         dryLeft.process (dry.left, latency);
         dryRight.process (dry.right, latency);
+        if (settings.truePhase)
+            dry = band;
 
         spread (wet, settings);
-        for (std::size_t i = 0; settings.gainOn && i < wet.size(); ++i)
-        {
-            wet.left[i] *= gain.getNextValue();
-            wet.right[i] *= gain.getCurrentValue();
-        }
-        const auto width = settings.widthPercent / 100;
-        scale (wet, 1, settings.multiply && width > 1 ? (width - 1) * 3 + 1 : width);
+        gain.setTargetValue (juce::Decibels::decibelsToGain (settings.gainOn ? settings.gainDb : 0));
+        const auto gains = next (gain, wet.size());
+        scale (wet, gains, gains);
+        const auto factor = settings.widthPercent / 100;
+        width.setTargetValue (settings.multiply && factor > 1 ? (factor - 1) * 3 + 1 : factor);
+        scale (wet, constant (1), next (width, wet.size()));
         depth (wet, settings.depthPercent);
         const auto levels = limit (wet, settings);
 
-        if (settings.powerOn && ! settings.bypass)
-        {
-            band = wet;
+        const bool isWet = settings.powerOn && ! settings.bypass;
+        if (isWet)
             std::tie (sideLevelInDb, sideLevelOutDb) = levels;
-        }
-        else if (! settings.truePhase)
+        for (std::size_t i = 0; i < band.size(); ++i)
         {
-            band = dry;
+            const auto weight = effect.next (isWet);
+            band.left[i] = Sample (std::lerp (dry.left[i], wet.left[i], weight));
+            band.right[i] = Sample (std::lerp (dry.right[i], wet.right[i], weight));
         }
     }
 
     float sideLevelInDb = -60, sideLevelOutDb = -60;
 
 private:
-    static void scale (Signal<Sample>& signal, Sample midFactor, Sample sideFactor)
+    using Factors = std::vector<double>;
+    using Ramp = juce::SmoothedValue<double>;
+
+    static constexpr std::size_t longestBlock = 2000;
+    static Factors constant (double factor) { return Factors (longestBlock, factor); }
+
+    static Factors next (Ramp& factor, std::size_t count)
+    {
+        Factors factors (count);
+        std::ranges::generate (factors, [&] { return factor.getNextValue(); });
+        return factors;
+    }
+
+    static void scale (Signal<Sample>& signal, const Factors& midFactors, const Factors& sideFactors)
     {
         for (std::size_t i = 0; i < signal.size(); ++i)
         {
-            const auto mid = (signal.left[i] + signal.right[i]) / 2 * midFactor;
-            const auto side = (signal.left[i] - signal.right[i]) / 2 * sideFactor;
+            const auto mid = (signal.left[i] + signal.right[i]) / 2 * Sample (midFactors[i]);
+            const auto side = (signal.left[i] - signal.right[i]) / 2 * Sample (sideFactors[i]);
             signal.left[i] = mid + side;
             signal.right[i] = mid - side;
         }
     }
 
-    static void add (Signal<Sample>& target, const Signal<Sample>& source, Sample factor)
+    static void add (Signal<Sample>& target, const Signal<Sample>& source)
     {
         for (std::size_t i = 0; i < target.size(); ++i)
         {
-            target.left[i] += factor * source.left[i];
-            target.right[i] += factor * source.right[i];
+            target.left[i] += source.left[i];
+            target.right[i] += source.right[i];
         }
     }
 
-    static void addSideOf (Signal<Sample>& band, Signal<Sample> source, Sample factor)
+    static void addSideOf (Signal<Sample>& band, Signal<Sample> source, const Factors& factors)
     {
-        scale (source, 0, 1);
-        add (band, source, factor);
+        scale (source, constant (0), factors);
+        add (band, source);
     }
 
     static void negate (std::vector<Sample>& channel)
@@ -178,50 +198,68 @@ private:
         return juce::Decibels::gainToDecibels (float ((rms (0) + rms (1)) / 2));
     }
 
+    using SpreadDelays = std::array<int, 3>;
+
+    // Each is heard through two lines while its delay changes.
+    struct Echo
+    {
+        PlainDelay line, oldLine;
+    };
+
+    void delay (Echo& echo, std::vector<Sample>& samples, std::size_t whichDelay)
+    {
+        auto old = samples;
+        echo.line.process (samples, delays[whichDelay]);
+        echo.oldLine.process (old, oldDelays[whichDelay]);
+        auto fade = delayFade;
+        for (std::size_t i = 0; i < samples.size(); ++i)
+            samples[i] = Sample (std::lerp (old[i], samples[i], fade.next (true)));
+    }
+
     void spread (Signal<Sample>& band, const BandSettings& settings)
     {
-        const auto milliseconds = settings.spreadMilliseconds,
-                   wet = milliseconds > 0 ? settings.dryWetSpreadPercent / 100 : 0;
-        const auto delay = int (fs / 1000 * milliseconds);
-
-        auto unheard = band;
-        if (! settings.mode2 && ! settings.mode3)
-            lineA.process (unheard.left, delay);
-        if (! settings.mode1 && ! settings.mode2 && ! settings.mode3)
-            lineB.process (unheard.right, delay);
-        if (! settings.mode3)
+        const auto ms = settings.spreadMilliseconds;
+        const SpreadDelays wanted { int (fs / 1000 * ms), int (double (ms * 7.619f / 40) * fs / 1000),
+                                    int (double (ms * 1.95f / 40) * fs / 1000) };
+        if (ms > 0 && wanted != delays && delayFade.isFinished())
         {
-            unheard = band;
-            lineC.process (unheard.right, delay);
-            lineD.process (unheard.left, delay);
+            oldDelays = std::exchange (delays, wanted);
+            if (std::ranges::any_of (modes, [] (PlainFade& mode) { return mode.position > 0; }))
+                delayFade.position = 0;
         }
 
-        if (settings.mode1)
+        dryWet.setTargetValue (settings.dryWetSpreadPercent / 100);
+        std::array<Factors, 3> amounts;
+        amounts.fill (next (dryWet, band.size()));
+        for (std::size_t mode = 0; const bool isOn : { settings.mode1, settings.mode2, settings.mode3 })
         {
-            auto copy = band;
-            lineB.process (copy.right, delay);
-            addSideOf (band, copy, wet);
+            for (auto& amount : amounts[mode])
+                amount *= modes[mode].next (isOn && ms > 0);
+            ++mode;
         }
-        if (settings.mode3)
-        {
-            auto a = band, b = band;
-            lineA.process (a.left, delay);
-            lineB.process (b.right, delay);
-            lineC.process (a.right, int (double (milliseconds * 7.619f / 40) * fs / 1000));
-            lineD.process (b.left, int (double (milliseconds * 1.95f / 40) * fs / 1000));
-            negate (b.right);
-            add (a, b, 1);
-            addSideOf (band, a, wet);
-        }
-        if (settings.mode2)
-        {
-            auto mid = band;
-            scale (mid, 1, 0);
-            lineA.process (mid.left, delay);
-            lineB.process (mid.right, delay);
-            negate (mid.right);
-            addSideOf (band, mid, wet);
-        }
+
+        auto haas = band;
+        delay (echoes[0], haas.right, 0);
+        addSideOf (band, haas, amounts[0]);
+
+        auto a = band, b = band;
+        delay (echoes[1], a.left, 0);
+        delay (echoes[2], b.right, 0);
+        delay (echoes[3], a.right, 1);
+        delay (echoes[4], b.left, 2);
+        negate (b.right);
+        add (a, b);
+        addSideOf (band, a, amounts[2]);
+
+        auto mid = band;
+        scale (mid, constant (1), constant (0));
+        delay (echoes[5], mid.left, 0);
+        mid.right = mid.left;
+        negate (mid.right);
+        addSideOf (band, mid, amounts[1]);
+
+        for (std::size_t i = 0; i < band.size(); ++i)
+            delayFade.next (true);
     }
 
     void depth (Signal<Sample>& band, float percent)
@@ -229,24 +267,25 @@ private:
         auto a = band, b = band;
         depthRight.process (b.right, int (fs / 1000 * 27));
         depthLeft.process (a.left, int (fs / 1000 * 27));
-        addSideOf (a, b, 1);
-        addSideOf (band, a, percent / 100 * 0.5f);
+        addSideOf (a, b, constant (1));
+        depthAmount.setTargetValue (percent / 100 * 0.5f);
+        addSideOf (band, a, next (depthAmount, band.size()));
     }
 
     // Returns the side's levels before and after.
     std::pair<float, float> limit (Signal<Sample>& band, const BandSettings& settings)
     {
         auto mid = band, side = band;
-        scale (mid, 1, 0);
-        scale (side, 0, 1);
+        scale (mid, constant (1), constant (0));
+        scale (side, constant (0), constant (1));
         const auto levelIn = levelDb (side.left);
 
         auto limited = side.left, lateMid = mid.left;
-        settings.limit ? limiter.process (band, limited) : limiter.rest (limited);
+        settings.limit || limiting.position > 0 ? limiter.process (band, limited) : limiter.rest (limited);
         sideDelay.process (side.left, int (fs * 0.005));
         midDelay.process (lateMid, int (fs * 0.005));
-        if (settings.limit)
-            side.left = limited;
+        for (std::size_t i = 0; i < band.size(); ++i)
+            side.left[i] = Sample (std::lerp (side.left[i], limited[i], limiting.next (settings.limit)));
         if (! settings.truePhase)
             mid.left = lateMid;
         const auto levelOut =
@@ -256,13 +295,17 @@ private:
         side.right = side.left;
         negate (side.right);
         band = mid;
-        add (band, side, 1);
+        add (band, side);
         return { levelIn, levelOut };
     }
 
     double fs;
     PlainLimiter limiter;
-    juce::SmoothedValue<Sample> gain { 1 };
-    PlainDelay lineA, lineB, lineC, lineD, midDelay, sideDelay, depthLeft, depthRight, dryLeft, dryRight;
+    PlainFade effect, limiting, delayFade { 512 };
+    std::array<PlainFade, 3> modes;
+    Ramp gain { 1 }, width { 1 }, dryWet { 1 }, depthAmount { 0 };
+    SpreadDelays delays {}, oldDelays {};
+    std::array<Echo, 6> echoes;
+    PlainDelay midDelay, sideDelay, depthLeft, depthRight, dryLeft, dryRight;
 };
 } // namespace orvanthelium

@@ -96,8 +96,7 @@ TYPED_TEST (Crossovers, equalTheFrameworksFiltersThroughEveryChangeWithoutAlloca
                        0);
 
             // Only a fused multiply-add and the fades of linear phase round differently.
-            const auto tolerance =
-                instructions == InstructionSet::sse2 && ! settings.linearPhase ? 0 : 1e-6;
+            const auto tolerance = instructions == InstructionSet::sse2 && ! settings.linearPhase ? 0 : 1e-6;
             for (std::size_t band = 0; band < expected.size(); ++band)
                 ASSERT_LE (largestDifference (Signal (split[band]), expected[band]), tolerance)
                     << "block " << block << ", band " << band << " of " << settings.bandCount;
