@@ -81,7 +81,8 @@ OrvantheliumAudioProcessorEditor::OrvantheliumAudioProcessorEditor (Orvanthelium
     setResizable (false, false);
 
     // What the feeds still hold is from an earlier window.
-    for (juce::AudioBuffer<float> old; processor.midFeed.pullBlock (old) || processor.sideFeed.pullBlock (old);)
+    for (juce::AudioBuffer<float> old;
+         processor.midFeed.pullBlock (old) || processor.sideFeed.pullBlock (old);)
     {
     }
     processor.isWatched = true;
@@ -212,7 +213,6 @@ void OrvantheliumAudioProcessorEditor::timerCallback()
     ++tickCount;
 
     updateBandPanels();
-    clearSoloIfAllSoloed();
     updateMeters();
 
     if (tickCount == typefaceCacheTick)
@@ -228,28 +228,9 @@ void OrvantheliumAudioProcessorEditor::updateBandPanels()
     const auto count = size_t (parameters.bandCount());
     for (size_t band = 0; band < numBands; ++band)
     {
-        const bool inUse = band < count;
-        if (! powerOff && ! inUse)
-            visualiser.bandButtons[band].switchOff();
-
-        const bool enabled = ! powerOff && inUse && ! parameters.isOn (family::bypass[band]);
+        const bool enabled = ! powerOff && band < count && ! parameters.isOn (family::bypass[band]);
         leftTouch[band].setEnabled (enabled);
         rightTouch[band].setEnabled (enabled);
-    }
-}
-
-void OrvantheliumAudioProcessorEditor::clearSoloIfAllSoloed()
-{
-    const auto solos = std::span (family::solo).first (size_t (parameters.bandCount()));
-    if (! std::ranges::all_of (solos, [this] (auto solo) { return parameters.isOn (solo); }))
-        return;
-
-    for (const auto solo : solos)
-    {
-        auto& parameter = *processor.parameters.getParameter (parameterId (solo));
-        parameter.beginChangeGesture();
-        parameter.setValueNotifyingHost (0.0f);
-        parameter.endChangeGesture();
     }
 }
 

@@ -42,7 +42,6 @@ private:
     void installTooltips();
     void followPowerButton();
     void updateBandPanels();
-    void clearSoloIfAllSoloed();
     void updateMeters();
     void updateAnalyserSpeed();
     void updateNotice();

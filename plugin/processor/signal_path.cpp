@@ -78,7 +78,7 @@ void SignalPath::prepare (double newSampleRate, int maximumBlockSize)
 
 void SignalPath::settle()
 {
-    takeSettings (parameters.splitSettings(), true);
+    takeSettings (true);
     preamp.finishFades (settings.preamp);
 }
 
@@ -88,12 +88,7 @@ void SignalPath::beginBlock (int numSamples, bool offline)
     preamp.beginBlock (offline);
 }
 
-void SignalPath::pullParameters()
-{
-    takeSettings (parameters.constrainedSplitSettings(), true);
-}
-
-void SignalPath::takeSettings (const SplitSettings& split, bool heard)
+void SignalPath::takeSettings (bool heard)
 {
     using enum ParameterIndex;
 
@@ -102,9 +97,9 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
     settings.powerOn = parameters.isOn (powerOn);
     settings.truePhase = parameters.isOn (truePhase);
     settings.preamp = parameters.preampSettings();
-    settings.split = split;
-    settings.audible = audibleBands (split.bandCount);
+    settings.split = parameters.splitSettings();
     settings.monitoring = { parameters.isOn (midSolo), parameters.isOn (sideSolo) };
+    takeSolosAndMutes();
 
     for (std::size_t band = 0; band < kMaximumBands; ++band)
         bandFades[band].moveTo (settings.audible[band]);
@@ -126,16 +121,18 @@ void SignalPath::takeSettings (const SplitSettings& split, bool heard)
              });
 }
 
-// Solos win over mutes, and count even on a band that is not in use. A single band ignores all solos.
-std::array<bool, kMaximumBands> SignalPath::audibleBands (int bandCount) const
+// Solos win over mutes. Only those of bands in use count, and a single band ignores its own.
+void SignalPath::takeSolosAndMutes()
 {
+    const auto bandCount = std::size_t (settings.split.bandCount);
     std::array<bool, kMaximumBands> soloed {}, unmuted {};
     for (std::size_t band = 0; band < kMaximumBands; ++band)
     {
-        soloed[band] = parameters.isOn (family::solo[band]);
+        soloed[band] = bandCount > 1 && band < bandCount && parameters.isOn (family::solo[band]);
         unmuted[band] = ! parameters.isOn (family::mute[band]);
     }
-    return bandCount > 1 && std::ranges::count (soloed, true) > 0 ? soloed : unmuted;
+    settings.soloed = std::ranges::count (soloed, true) > 0;
+    settings.audible = settings.soloed ? soloed : unmuted;
 }
 
 int SignalPath::latency() const
@@ -209,7 +206,7 @@ template <typename Sample>
 void SignalPath::processUnheard (StereoBlock<Sample> block, bool offline)
 {
     preamp.beginBlock (offline);
-    takeSettings (parameters.splitSettings(), false);
+    takeSettings (false);
     process (block, 2);
 }
 

@@ -41,8 +41,8 @@ public:
     // For every block, even one that will not be processed.
     void beginBlock (int numSamples, bool offline);
 
-    // Takes the settings for what is processed next, correcting the crossovers' parameters on the way.
-    void pullParameters();
+    // Takes the settings for what is processed next.
+    void pullParameters() { takeSettings (true); }
 
     // In samples, for the settings last taken.
     int latency() const;
@@ -55,8 +55,7 @@ public:
     void process (StereoBlock<Sample> block, int numOutputChannels);
 
     // Replaces `beginBlock`, `pullParameters` and `process` while the host bypasses. A copy of the block
-    // takes the same road, so that afterwards the sound goes on without a gap. The meters and the crossovers'
-    // parameters stay as they are.
+    // takes the same road, so that afterwards the sound goes on without a gap. The meters stay as they are.
     template <typename Sample>
     void processUnheard (StereoBlock<Sample> block, bool offline);
 
@@ -73,13 +72,13 @@ private:
         bool powerOn = true, truePhase = false;
         PreampSettings preamp;
         SplitSettings split;
+        bool soloed = false; // at least one band is
         std::array<bool, kMaximumBands> audible {};
         Monitoring monitoring;
     };
 
-    std::array<bool, kMaximumBands> audibleBands (int bandCount) const;
-
-    void takeSettings (const SplitSettings& split, bool heard);
+    void takeSettings (bool heard);
+    void takeSolosAndMutes();
     void startIfDue();
     void finishFades();
 

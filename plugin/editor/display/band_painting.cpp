@@ -73,8 +73,8 @@ void OrvanVisualizer::drawBands (juce::Graphics& g, juce::Rectangle<int> area, b
 
 void OrvanVisualizer::drawAddMarker (juce::Graphics& g, juce::Rectangle<int> area) const
 {
-    if (! keepsMargin (hoverY, float (area.getY()),
-                       bandCount > 1 ? crossoverY[bandCount - 2] : float (area.getBottom())))
+    if (! keepsMargin (hoverY, { float (area.getY()),
+                                 bandCount > 1 ? crossoverY[bandCount - 2] : float (area.getBottom()) }))
         return;
 
     const auto icon = plusIcon.getBounds().withPosition (area.getCentreX() - 10, hoverY - 11);

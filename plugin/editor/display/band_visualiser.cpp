@@ -28,27 +28,10 @@ void layOutButtonRow (OrvanVisualizer::BandButtons& buttons, juce::Rectangle<int
 }
 } // namespace
 
-void OrvanVisualizer::BandButtons::switchOff()
-{
-    for (auto* button : { &solo, &mute, &bypass })
-        button->setToggleState (false, juce::sendNotification);
-}
-
-OrvanVisualizer::ParameterWriter::ParameterWriter (juce::AudioProcessorValueTreeState& state,
-                                                   ParameterIndex index)
-    : attachment (state, parameterId (index), slider)
-{
-}
-
 OrvanVisualizer::OrvanVisualizer (OrvantheliumAudioProcessor& owner)
     : sideAnalyser (owner.sideFeed), midAnalyser (owner.midFeed),
       font (artwork::typeface (artwork::Face::regular)), processor (owner), parameters (owner.parameters),
-      plusIcon (artwork::picture (artwork::Picture::iconPlus)),
-      bandsWriter (owner.parameters, ParameterIndex::bands), crossoverWriters {
-          { { owner.parameters, family::crossover[0] },
-            { owner.parameters, family::crossover[1] },
-            { owner.parameters, family::crossover[2] } }
-      }
+      plusIcon (artwork::picture (artwork::Picture::iconPlus))
 {
     font.setSizeAndStyle (13.0f, "Regular", 1.0f, 0.05f);
     sideAnalyser.setBlockSizeFactor (kAssumedBlockSize);
@@ -59,6 +42,12 @@ OrvanVisualizer::OrvanVisualizer (OrvantheliumAudioProcessor& owner)
         bandShade[band].reset (kShadeSteps);
         setUpButtons (band);
     }
+}
+
+// The window may close in the middle of a drag, and the host must still hear that the gesture has ended.
+OrvanVisualizer::~OrvanVisualizer()
+{
+    hold (kNone);
 }
 
 void OrvanVisualizer::setUpButtons (int band)
@@ -87,11 +76,10 @@ void OrvanVisualizer::setUpButtons (int band)
         look.button.setName (look.name);
         look.button.setImages (true, false, true, icon, 1.0f, look.normal, icon, 1.0f,
                                look.down.withAlpha (look.hoverAlpha), icon, 1.0f, look.down);
-        look.button.setClickingTogglesState (true);
+        look.button.setToggleable (true);
+        look.button.onClick = [this, parameter = look.parameter] { clickButton (parameter); };
         look.button.addMouseListener (&buttonExits, false);
         addChildComponent (look.button);
-        buttonAttachments.push_back (std::make_unique<juce::AudioProcessorValueTreeState::ButtonAttachment> (
-            processor.parameters, parameterId (look.parameter), look.button));
     }
 }
 
@@ -129,22 +117,20 @@ void OrvanVisualizer::paint (juce::Graphics& g)
 
 void OrvanVisualizer::followParameters()
 {
-    const auto area = drawingAreaOf (getLocalBounds()).toFloat();
-    auto needsLayout = std::exchange (laidOutBandCount, bandCount) != bandCount;
-
-    for (int crossover = 0; crossover < kNumCrossovers; ++crossover)
-    {
-        const auto hertz = parameters.valueOf (family::crossover[crossover]);
-        if (std::exchange (lastCrossoverValue[crossover], hertz) == hertz)
-            continue;
-        crossoverY[crossover] = frequencyToY (hertz, area.getY(), area.getHeight());
-        needsLayout = true;
-    }
-
-    if (needsLayout)
-        layOutButtons();
-
     bandCount = parameters.bandCount();
+
+    CrossoverFrequencies heard;
+    for (int crossover = 0; crossover < kNumCrossovers; ++crossover)
+        heard[crossover] = parameters.valueOf (family::crossover[crossover]);
+    heard = constrainCrossoverFrequencies (heard, bandCount);
+
+    if (std::exchange (lastCrossoverValue, heard) != heard)
+    {
+        const auto area = drawingAreaOf (getLocalBounds()).toFloat();
+        for (int crossover = 0; crossover < kNumCrossovers; ++crossover)
+            crossoverY[crossover] = frequencyToY (heard[crossover], area.getY(), area.getHeight());
+        layOutButtons();
+    }
 
     // A drag keeps its line however far the mouse strays from it.
     if (bandCount == 1 || ! isMouseButtonDown())
@@ -176,31 +162,29 @@ void OrvanVisualizer::layOutButtons()
         const auto row = area.withTop (std::max (area.getY(), area.getBottom() - kButtonRowHeight));
         layOutButtonRow (bandButtons[band], row, 0.41f * float (getWidth()));
     }
-
-    if (bandCount == 1)
-    {
-        bandButtons[0].solo.setVisible (false);
-        bandButtons[0].mute.setVisible (false);
-    }
-    if (bandCount >= 1 && bandCount < kMaximumBands)
-        for (auto* button : bandButtons[bandCount].all())
-            button->setVisible (false);
 }
 
+// A button that is on can be reached as long as its band is there, so that nothing stays silent for good.
 void OrvanVisualizer::showButtonsAndCursor()
 {
     const auto inside = hoverY != kNone;
-    const auto pointsAtBands = inside && ! overCrossover;
+    const auto count = parameters.bandCount();
 
     for (int band = 0; band < kMaximumBands; ++band)
     {
-        for (auto* button : bandButtons[band].all())
+        const auto pointedAt = inside && ! overCrossover && hoversOverBand (band);
+        const auto show = [&] (juce::Button& button, const BandFamily& switches, bool offered)
         {
-            // A lone band has nothing to be soloed or muted against.
-            const auto exists = button == &bandButtons[0].bypass || bandCount > std::max (band, 1);
-            const auto on = button->getToggleState();
-            button->setVisible (pointsAtBands ? exists && (on || hoversOverBand (band)) : on);
-        }
+            const auto on = parameters.isOn (switches[band]);
+            button.setToggleState (on, juce::dontSendNotification);
+            button.setVisible (band < count && (on || offered));
+        };
+
+        // A lone band has nothing to be soloed or muted against.
+        auto& buttons = bandButtons[band];
+        show (buttons.bypass, family::bypass, pointedAt);
+        show (buttons.solo, family::solo, pointedAt && count > 1);
+        show (buttons.mute, family::mute, pointedAt && count > 1);
     }
 
     setMouseCursor (inside && overCrossover ? juce::MouseCursor::UpDownResizeCursor
@@ -229,18 +213,19 @@ int OrvanVisualizer::hoveredCrossover (int among) const
     return kNone;
 }
 
-// Every band stays high enough for its row of buttons.
-bool OrvanVisualizer::keepsMargin (int y, float above, float below) const
-{
-    const auto margin = 1.2 * bandButtons[0].solo.getHeight();
-    return above + margin < y && y < below - margin;
-}
-
-bool OrvanVisualizer::hasRoomFor (int crossover, int y, int count) const
+// From the neighbour above, or the display's edge, to the one below.
+juce::Range<float> OrvanVisualizer::roomFor (int crossover, int count) const
 {
     const auto area = drawingAreaOf (getLocalBounds()).toFloat();
-    return keepsMargin (y, crossover + 2 < count ? crossoverY[crossover + 1] : area.getY(),
-                        crossover > 0 ? crossoverY[crossover - 1] : area.getBottom() - 1.0f);
+    return { crossover + 2 < count ? crossoverY[crossover + 1] : area.getY(),
+             crossover > 0 ? crossoverY[crossover - 1] : area.getBottom() - 1.0f };
+}
+
+// Every band stays high enough for its row of buttons.
+bool OrvanVisualizer::keepsMargin (int y, juce::Range<float> room) const
+{
+    const auto margin = 1.2 * bandButtons[0].solo.getHeight();
+    return room.getStart() + margin < y && y < room.getEnd() - margin;
 }
 
 void OrvanVisualizer::mouseMove (const juce::MouseEvent& event)
@@ -264,21 +249,23 @@ void OrvanVisualizer::ButtonExits::mouseExit (const juce::MouseEvent& event)
 
 void OrvanVisualizer::mouseDown (const juce::MouseEvent& event)
 {
+    const auto count = parameters.bandCount();
     if (overCrossover)
     {
-        draggedCrossover = event.mods.isLeftButtonDown() ? hoveredCrossover (kNumCrossovers) : kNone;
+        hold (event.mods.isLeftButtonDown() ? hoveredCrossover (count - 1) : kNone);
         return;
     }
 
     if (! drawingAreaOf (getLocalBounds()).contains (event.getPosition()))
         return;
 
-    const auto count = parameters.bandCount();
     if (event.mods.isLeftButtonDown())
     {
-        if (count < kMaximumBands && hasRoomFor (count - 1, event.y, count + 1))
+        if (count < kMaximumBands && keepsMargin (event.y, roomFor (count - 1, count + 1)))
         {
-            setCrossover (count - 1, event);
+            hold (count - 1);
+            setHeldCrossover (event);
+            hold (kNone);
             setBandCount (count + 1);
         }
     }
@@ -288,30 +275,77 @@ void OrvanVisualizer::mouseDown (const juce::MouseEvent& event)
     }
 }
 
+// JUCE also reports a drag when something has changed below a mouse that rests.
 void OrvanVisualizer::mouseDrag (const juce::MouseEvent& event)
 {
-    if (! overCrossover || draggedCrossover == kNone
+    if (! overCrossover || heldCrossover == kNone || event.y == hoverY
         || ! drawingAreaOf (getLocalBounds()).contains (event.getPosition()))
         return;
 
-    if (hasRoomFor (draggedCrossover, event.y, parameters.bandCount()))
+    if (keepsMargin (event.y, roomOfHeld))
     {
-        setCrossover (draggedCrossover, event);
+        setHeldCrossover (event);
         repaint();
     }
     hoverY = event.y;
 }
 
+void OrvanVisualizer::mouseUp (const juce::MouseEvent&)
+{
+    hold (kNone);
+}
+
+juce::RangedAudioParameter& OrvanVisualizer::parameterAt (ParameterIndex index) const
+{
+    return *processor.parameters.getParameter (parameterId (index));
+}
+
+void OrvanVisualizer::setAsGesture (ParameterIndex index, float value)
+{
+    auto& parameter = parameterAt (index);
+    parameter.beginChangeGesture();
+    parameter.setValueNotifyingHost (parameter.convertTo0to1 (value));
+    parameter.endChangeGesture();
+}
+
 void OrvanVisualizer::setBandCount (int count)
 {
     bandCount = count;
-    bandsWriter.set (count - 1);
+    setAsGesture (ParameterIndex::bands, float (count - 1));
 }
 
-void OrvanVisualizer::setCrossover (int crossover, const juce::MouseEvent& at)
+void OrvanVisualizer::hold (int crossover)
 {
-    crossoverY[crossover] = float (at.y);
-    lastCrossoverValue[crossover] = yToFrequency (at.position.y, drawingAreaOf (getLocalBounds()));
-    crossoverWriters[crossover].set (lastCrossoverValue[crossover]);
+    if (const auto released = std::exchange (heldCrossover, crossover); released != kNone)
+        parameterAt (family::crossover[released]).endChangeGesture();
+    if (crossover == kNone)
+        return;
+
+    roomOfHeld = roomFor (crossover, parameters.bandCount());
+    parameterAt (family::crossover[crossover]).beginChangeGesture();
+}
+
+void OrvanVisualizer::setHeldCrossover (const juce::MouseEvent& at)
+{
+    auto& parameter = parameterAt (family::crossover[heldCrossover]);
+    crossoverY[heldCrossover] = float (at.y);
+    lastCrossoverValue[heldCrossover] = yToFrequency (at.position.y, drawingAreaOf (getLocalBounds()));
+    parameter.setValueNotifyingHost (parameter.convertTo0to1 (lastCrossoverValue[heldCrossover]));
+}
+
+void OrvanVisualizer::clickButton (ParameterIndex index)
+{
+    setAsGesture (index, parameters.isOn (index) ? 0.0f : 1.0f);
+    if (std::ranges::find (family::solo, index) != family::solo.end())
+        clearSolosOnceAllAreOn();
+    showButtonsAndCursor();
+}
+
+void OrvanVisualizer::clearSolosOnceAllAreOn()
+{
+    const auto solos = std::span (family::solo).first (parameters.bandCount());
+    if (std::ranges::all_of (solos, [this] (auto solo) { return parameters.isOn (solo); }))
+        for (const auto solo : solos)
+            setAsGesture (solo, 0.0f);
 }
 } // namespace orvanthelium

@@ -3,6 +3,7 @@
 
 #include "plugin/editor/display/parameter_values.h"
 #include "plugin/editor/display/spectrum_analyser.h"
+#include "plugin/processor/dsp/crossovers/crossover_constraints.h"
 
 #include <array>
 #include <memory>
@@ -24,12 +25,10 @@ public:
         juce::ImageButton bypass, solo, mute;
 
         std::array<juce::ImageButton*, 3> all() { return { &bypass, &solo, &mute }; }
-
-        // With notification, so that the parameters follow.
-        void switchOff();
     };
 
     explicit OrvanVisualizer (OrvantheliumAudioProcessor&);
+    ~OrvanVisualizer() override;
 
     // Once per timer tick, with each band's side level before and then after its limiter.
     void refresh (std::span<const float, 2 * kMaximumBands> levelsDb);
@@ -40,6 +39,7 @@ public:
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
 
     // Public for the window, which keeps these up to date and draws its notices in the same font.
     std::array<BandButtons, kMaximumBands> bandButtons;
@@ -51,17 +51,6 @@ public:
 private:
     static constexpr int kNumCrossovers = kMaximumBands - 1;
     static constexpr int kNone = -1;
-
-    // Sets a parameter through an invisible slider, which snaps the value to the parameter's steps and passes
-    // it on with the next message.
-    struct ParameterWriter
-    {
-        ParameterWriter (juce::AudioProcessorValueTreeState&, ParameterIndex);
-        void set (double value) { slider.setValue (value, juce::sendNotification); }
-
-        juce::Slider slider;
-        juce::AudioProcessorValueTreeState::SliderAttachment attachment;
-    };
 
     // When the mouse leaves the window from a button, JUCE reports that exit only to the button's listeners.
     struct ButtonExits : juce::MouseListener
@@ -79,11 +68,18 @@ private:
     bool hoversOverBand (int band) const;
     bool hoversOverCrossover (int crossover) const;
     int hoveredCrossover (int among) const;
-    bool keepsMargin (int y, float above, float below) const;
-    bool hasRoomFor (int crossover, int y, int count) const;
+    juce::Range<float> roomFor (int crossover, int count) const;
+    bool keepsMargin (int y, juce::Range<float> room) const;
 
+    // Every change is part of a gesture, so that a host which is writing automation records it. A crossover
+    // is set while it is held.
+    juce::RangedAudioParameter& parameterAt (ParameterIndex) const;
+    void setAsGesture (ParameterIndex, float value);
     void setBandCount (int count);
-    void setCrossover (int crossover, const juce::MouseEvent& at);
+    void hold (int crossover);
+    void setHeldCrossover (const juce::MouseEvent& at);
+    void clickButton (ParameterIndex);
+    void clearSolosOnceAllAreOn();
 
     // In band_painting.cpp.
     void drawBands (juce::Graphics&, juce::Rectangle<int> area, bool msOnly) const;
@@ -102,16 +98,15 @@ private:
     std::array<float, kMaximumBands> bandReduction {}; // dB, 0 or below
     ButtonExits buttonExits { *this };
     int hoverY = kNone;
-    int draggedCrossover = kNone;
+    int heldCrossover = kNone;
+    juce::Range<float> roomOfHeld; // where its neighbours were when it was grabbed
     bool overCrossover = false;
 
-    // Painting brings these up to date, so there are no positions before the first paint. Crossovers
-    // that the band count leaves unused keep theirs.
-    std::array<float, kNumCrossovers> lastCrossoverValue {}, crossoverY {};
-    int bandCount = 0, laidOutBandCount = 0;
-
-    std::vector<std::unique_ptr<juce::AudioProcessorValueTreeState::ButtonAttachment>> buttonAttachments;
-    ParameterWriter bandsWriter;
-    std::array<ParameterWriter, kNumCrossovers> crossoverWriters;
+    // Painting brings these up to date, so there are no positions before the first paint. The frequencies are
+    // those that are heard, which may differ from the parameters. Crossovers that the band count leaves
+    // unused have a place too.
+    CrossoverFrequencies lastCrossoverValue {};
+    std::array<float, kNumCrossovers> crossoverY {};
+    int bandCount = 0;
 };
 } // namespace orvanthelium

@@ -4,8 +4,8 @@
 namespace orvanthelium
 {
 ParameterHandles::ParameterHandles (ParameterState& parameters)
-    : state (parameters), bandCount (dynamic_cast<juce::AudioParameterChoice&> (
-                              *parameters.getParameter (parameterId (ParameterIndex::bands))))
+    : bandCount (dynamic_cast<juce::AudioParameterChoice&> (
+        *parameters.getParameter (parameterId (ParameterIndex::bands))))
 {
     for (const auto& [index, id] : getParameterIdMap())
     {
@@ -51,31 +51,7 @@ SplitSettings ParameterHandles::splitSettings() const
                              .linearPhase = isOn (ParameterIndex::linearPhase) };
     for (std::size_t i = 0; i < settings.frequencies.size(); ++i)
         settings.frequencies[i] = valueOf (family::crossover[i]);
-    return settings;
-}
-
-SplitSettings ParameterHandles::constrainedSplitSettings()
-{
-    SplitSettings settings;
-    const bool ofOneState = state.readBetweenRestores ([&] { settings = splitSettings(); });
-    const auto asRead = settings.frequencies;
-    settings.frequencies = constrainCrossoverFrequencies (asRead, settings.bandCount);
-
-    // Halfway through a restore the frequencies only seem out of order: a correction would spoil the new
-    // state.
-    if (! ofOneState)
-        return settings;
-
-    for (std::size_t i = 0; i < asRead.size(); ++i)
-    {
-        if (settings.frequencies[i] == asRead[i])
-            continue;
-
-        auto& parameter = *numbers[std::size_t (family::crossover[i])];
-        parameter.beginChangeGesture();
-        parameter.setValueNotifyingHost (parameter.convertTo0to1 (settings.frequencies[i]));
-        parameter.endChangeGesture();
-    }
+    settings.frequencies = constrainCrossoverFrequencies (settings.frequencies, settings.bandCount);
     return settings;
 }
 } // namespace orvanthelium

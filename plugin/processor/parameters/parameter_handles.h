@@ -19,14 +19,11 @@ public:
 
     PreampSettings preampSettings() const;
     BandSettings bandSettings (std::size_t band) const;
+
+    // With the crossover frequencies put in order and kept apart. Their parameters keep their values.
     SplitSettings splitSettings() const;
 
-    // The split settings with the crossover frequencies put in order and kept apart. A frequency that had to
-    // move is written to its parameter, which tells the host and so takes the framework's listener locks.
-    SplitSettings constrainedSplitSettings();
-
 private:
-    const ParameterState& state;
     std::array<juce::AudioParameterBool*, kNumParameterIndices> switches {};
     std::array<juce::AudioParameterFloat*, kNumParameterIndices> numbers {};
     const juce::AudioParameterChoice& bandCount;

@@ -21,10 +21,10 @@ void ParameterState::restore (juce::ValueTree stored)
         if (! std::isfinite (float (parameter[valueKey])))
             parameter.removeProperty (valueKey, nullptr);
 
-    ++restoresBegun;
+    ++restoresRunning;
     replaceState (stored);
     roundSwitches();
-    ++restoresEnded;
+    --restoresRunning;
 }
 
 // A bool parameter keeps the exact number that a host gave it, such as 0.7. `replaceState` leaves that number

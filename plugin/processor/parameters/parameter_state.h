@@ -18,21 +18,11 @@ public:
     void restore (juce::ValueTree stored);
 
     // Any thread. It lets a parameter's listener tell a restore from a click or automation.
-    bool isRestoring() const { return restoresBegun != restoresEnded; }
-
-    // A restore sets the parameters one by one. This calls `read` and tells whether all that it saw belongs
-    // to one state rather than to two. Any thread; it never waits.
-    template <typename Read>
-    bool readBetweenRestores (Read&& read) const
-    {
-        const auto ended = restoresEnded.load();
-        read();
-        return restoresBegun.load() == ended;
-    }
+    bool isRestoring() const { return restoresRunning > 0; }
 
 private:
     void roundSwitches();
 
-    std::atomic<unsigned> restoresBegun { 0 }, restoresEnded { 0 };
+    std::atomic<int> restoresRunning { 0 };
 };
 } // namespace orvanthelium

@@ -193,6 +193,43 @@ TEST_F (Controls, closingTheWindowEndsTheGestureOfAKnobThatIsHeld)
     EXPECT_EQ (host.heard, "<><>");
 }
 
+TEST_F (Controls, aDraggedCrossoverAndAClickInTheBandsAreGestures)
+{
+    const auto display = editor->visualiser.getPosition();
+    const auto line = display + Screen::Point (108, 361), free = display + Screen::Point (108, 100);
+    playAndWatch (1);
+    screen.moveTo (line);
+    playAndWatch (2);
+
+    HostEars host (processor);
+    const auto heardDuring = [&] (const std::function<void()>& action)
+    {
+        host.heard.clear();
+        action();
+        test::runWaitingMessages();
+        playAndWatch (1);
+        return host.heard;
+    };
+
+    EXPECT_EQ (heardDuring ([&] { screen.press (line); }), "<");
+    EXPECT_EQ (heardDuring ([&] { screen.dragTo (line.translated (0, 9)); }), "v");
+    EXPECT_EQ (heardDuring ([&] { screen.dragTo (line.translated (0, 5)); }), "v");
+    EXPECT_EQ (heardDuring ([&] { screen.release (line.translated (0, 5)); }), ">");
+
+    screen.moveTo (free);
+    playAndWatch (2);
+    EXPECT_EQ (heardDuring ([&] { screen.click (free); }), "<v><v>");
+    screen.moveTo (free.translated (0, 60));
+    playAndWatch (2);
+    EXPECT_EQ (heardDuring ([&] { screen.click (free.translated (0, 60), Screen::right); }), "<v>");
+
+    screen.moveTo (line.translated (0, 5));
+    playAndWatch (2);
+    EXPECT_EQ (heardDuring ([&] { screen.press (line.translated (0, 5)); }), "<");
+    EXPECT_EQ (heardDuring ([&] { openWindow(); }), ">") << "closed and opened again during the drag";
+    screen.release ({});
+}
+
 TEST_F (Controls, gainOnAndLimitEnableTheirControlsByMouseByAutomationAndWhenOpenedAfterwards)
 {
     for (const auto way : test::allWays)

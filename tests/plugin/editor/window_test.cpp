@@ -200,23 +200,38 @@ TEST_F (Window, enablesThePanelsOfTheBandsThatAreInUseAndNotBypassed)
     }
 }
 
-TEST_F (Window, switchesOffSoloMuteAndBypassOfUnusedBandsUnlessThePowerIsOff)
+TEST_F (Window, keepsSoloMuteAndBypassOfBandsThatAreNotInUseButHidesTheirButtons)
 {
     const std::array bands { "Low", "Mid", "MidHigh", "High" };
-    for (const bool power : { true, false })
-        for (const juce::String kind : { "Solo_", "Mute_", "Bypass_" })
-            for (int count = 1; count <= 4; ++count)
-            {
-                set ("Power_On", power);
-                setBandCount (count);
-                for (int band = 1; band < 4; ++band)
-                    set (kind + bands[size_t (band)], 1);
-                tick();
+    const std::array kinds { "Bypass_", "Solo_", "Mute_" };
+    for (const juce::String kind : kinds)
+        for (const auto* band : bands)
+            set (kind + band, 1);
 
-                for (int band = 1; band < 4; ++band)
-                    EXPECT_EQ (get (kind + bands[size_t (band)]), band < count || ! power)
-                        << kind << band << count;
+    for (int count = 1; count <= 4; ++count)
+    {
+        setBandCount (count);
+        screen.moveTo ({ 492, 250 });
+        playAndWatch (2);
+        for (int band = 0; band < 4; ++band)
+            for (size_t i = 0; i < 3; ++i)
+            {
+                EXPECT_EQ (get (juce::String (kinds[i]) + bands[size_t (band)]), 1)
+                    << kinds[i] << band << count;
+                EXPECT_EQ (editor->visualiser.bandButtons[size_t (band)].all()[i]->isVisible(), band < count)
+                    << kinds[i] << band << count;
             }
+    }
+}
+
+TEST_F (Window, aMuteStaysInReachWhenOnlyItsBandIsLeft)
+{
+    auto& mute = editor->visualiser.bandButtons[0].mute;
+    set ("Mute_Low", 1);
+    setBandCount (1);
+    playAndWatch (2);
+    screen.click (mute);
+    EXPECT_EQ (get ("Mute_Low"), 0);
 }
 
 TEST_F (Window, soloMuteAndBypassAnswerToTheMouseAndShowInAWindowOpenedAfterwards)
@@ -279,25 +294,20 @@ TEST_F (Window, theSpectrumMovesWithTheSound)
     EXPECT_GT (test::difference (screen.picture(), before, editor->visualiser.getBounds()), 500);
 }
 
-TEST_F (Window, clearsTheSolosOnceEveryBandInUseHasOne)
+TEST_F (Window, clearsAllSolosWhenAClickSolosTheLastBandButNeverByItself)
 {
-    automate ("Solo_Low", 1);
-    automate ("Solo_Mid", 1);
-    tick();
-    EXPECT_EQ (get ("Solo_Low") + get ("Solo_Mid"), 2);
+    const auto solos = [this] { return get ("Solo_Low") + get ("Solo_Mid") + get ("Solo_MidHigh"); };
+    for (const auto* id : { "Solo_Low", "Solo_Mid", "Solo_MidHigh" })
+        automate (id, 1);
+    playAndWatch (2);
+    EXPECT_EQ (solos(), 3);
 
-    automate ("Solo_MidHigh", 1);
-    tick();
-    EXPECT_EQ (get ("Solo_Low") + get ("Solo_Mid") + get ("Solo_MidHigh"), 0);
-    EXPECT_FALSE (editor->visualiser.bandButtons[0].solo.getToggleState());
-
-    closeWindow();
-    setBandCount (2);
-    set ("Solo_Low", 1);
-    set ("Solo_Mid", 1);
-    openWindow();
-    tick();
-    EXPECT_EQ (get ("Solo_Low") + get ("Solo_Mid"), 0);
+    auto& solo = editor->visualiser.bandButtons[2].solo;
+    screen.moveTo ({ 492, 250 });
+    screen.click (solo);
+    EXPECT_EQ (solos(), 2);
+    screen.click (solo);
+    EXPECT_EQ (solos(), 0);
 }
 
 TEST_F (Window, drawsTheCorrelationFromTheCentreOutwards)

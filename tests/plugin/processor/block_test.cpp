@@ -142,36 +142,30 @@ TEST_F (Block, flushesTinyNumbersToZero)
     EXPECT_EQ (host.render (test::constant (1024, 1e-40, 0)).getMagnitude (0, 1024), 0);
 }
 
-TEST_F (Block, correctsOnlyTheCrossoversThatEndUpElsewhere)
+TEST_F (Block, playsCrossoversThatAreOutOfOrderAsThoughCorrectedAndLeavesTheirParametersAlone)
 {
-    host.start();
-    setCrossovers (3, { 1000, 1200, 10000 });
-    EXPECT_EQ (run(), (Lines { "begin", "LowMid_CrossoverFreq 778", "end" }));
-    EXPECT_EQ (run(), Lines {});
-
-    setCrossovers (4, { 6000, 7000, 9000 });
-    EXPECT_EQ (run(),
-               (Lines { "begin", "LowMid_CrossoverFreq 4537", "end", "begin", "MidHigh_CrossoverFreq 7214",
-                        "end", "begin", "High_CrossoverFreq 9752", "end" }));
-
-    setCrossovers (4, { 8000, 12720, 17195 });
-    EXPECT_EQ (run(), Lines {});
-}
-
-TEST_F (Block, comesToRestFromAnyCrossoverSetting)
-{
-    host.start();
-    juce::Random random (5);
-    const auto anyFrequency = [&] { return std::round (20 * std::pow (1000.0f, random.nextFloat())); };
-
-    for (int round = 0; round < 500; ++round)
+    struct Case
     {
-        const CrossoverFrequencies frequencies { anyFrequency(), anyFrequency(), anyFrequency() };
-        setCrossovers (2 + round % 3, frequencies);
+        int bandCount;
+        CrossoverFrequencies stored, heard;
+    };
+    for (const auto& c : { Case { 3, { 200, 150, 10000 }, { 97, 150, 10000 } },
+                           Case { 3, { 20000, 20000, 20 }, { 8521, 13145, 20 } },
+                           Case { 4, { 6000, 7000, 9000 }, { 4097, 6321, 9752 } } })
+    {
+        const auto play = [&] (const CrossoverFrequencies& frequencies)
+        {
+            setCrossovers (c.bandCount, frequencies);
+            host.prepare ({ .offline = true });
+            EXPECT_EQ (run(), Lines {}) << "the host is told of a change";
+            return host.render (test::noise (4096));
+        };
 
-        int blocks = 0;
-        while (! run().empty())
-            ASSERT_LT (++blocks, 100) << testing::PrintToString (frequencies);
+        const auto expected = play (c.heard);
+        auto output = play (c.stored);
+        for (const int channel : { 0, 1 })
+            output.addFrom (channel, 0, expected, channel, 0, 4096, -1);
+        EXPECT_EQ (output.getMagnitude (0, 4096), 0) << testing::PrintToString (c.stored);
     }
 }
 

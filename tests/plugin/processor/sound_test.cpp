@@ -456,7 +456,7 @@ TYPED_TEST (Sound, soloAndMuteChooseTheBandsThatAreSummed)
         { 4, { { "Mute_Low", 1 }, { "Mute_High", 1 } }, { 0, 1, 1, 0 } },
         { 4, { { "Solo_High", 1 }, { "Solo_Mid", 1 }, { "Mute_Mid", 1 } }, { 0, 1, 0, 1 } },
         { 3, { { "Solo_MidHigh", 1 } }, { 0, 0, 1, 1 } },
-        { 2, { { "Solo_High", 1 } }, { 0, 0, 0, 0 } },
+        { 2, { { "Solo_High", 1 } }, { 1, 1, 1, 1 } }, // a band that is not in use
     };
     for (const auto& c : cases)
     {

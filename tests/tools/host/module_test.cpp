@@ -87,12 +87,10 @@ TEST (RealTimeWatch, seesASleepAndAnAllocation)
     EXPECT_EQ (realTimeOffenceDuring ([] { juce::String (12345).length(); }), "malloc");
 }
 
-// Changes of these tell the host of a new latency or a corrected crossover, which takes the framework's
-// locks.
+// Changes of these tell the host of a new latency, which takes the framework's locks.
 bool mayCallTheHost (const juce::String& id)
 {
-    return id.contains ("Crossover")
-           || juce::StringArray { "Bands", "LinearPhase", "True_Phase", "PreAmp_On", "Bypass" }.contains (id);
+    return juce::StringArray { "Bands", "LinearPhase", "True_Phase", "PreAmp_On", "Bypass" }.contains (id);
 }
 
 TEST (Module, neitherAllocatesNorWaitsInRealTimeWhileItsParametersAreSwept)

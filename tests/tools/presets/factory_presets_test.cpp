@@ -1,4 +1,5 @@
 // The presets that ship in content/.
+#include "plugin/processor/parameters/parameter_handles.h"
 #include "tests/plugin/support/processor_fixture.h"
 #include "tools/presets/factory_presets.h"
 
@@ -59,10 +60,13 @@ TEST_F (FactoryPresets, eachLoadsIsListedAndKeepsTheLevelOfTheMonoSum)
         SCOPED_TRACE (name);
         EXPECT_TRUE (name == "Default" || name.startsWith ("Factory presets "));
         ASSERT_TRUE (manager.loadPreset (name));
-        const auto loaded = values();
+        const orvanthelium::ParameterHandles handles (processor.parameters);
+        for (std::size_t i = 0; i < 3; ++i)
+            EXPECT_EQ (handles.splitSettings().frequencies[i],
+                       handles.valueOf (orvanthelium::family::crossover[i]))
+                << "the crossovers lie too close to be heard where they are";
 
         const auto input = test::noise (length), output = render (input);
-        EXPECT_EQ (values(), loaded) << "the crossovers lie too close to stay where they are";
 
         const auto midLevelDb = [] (juce::AudioBuffer<float> audio)
         {

@@ -41,9 +41,8 @@ void raiseHigh (float low, float middle, float& high)
     if (high < leastAbove (middle) || high < low)
         high = snapped (std::max (80.0, leastAbove (middle)));
 }
-} // namespace
 
-CrossoverFrequencies constrainCrossoverFrequencies (CrossoverFrequencies frequencies, int bandCount)
+CrossoverFrequencies corrected (CrossoverFrequencies frequencies, int bandCount)
 {
     auto& [low, middle, high] = frequencies;
 
@@ -68,6 +67,15 @@ CrossoverFrequencies constrainCrossoverFrequencies (CrossoverFrequencies frequen
         low = std::max (low, lowest);
         raiseHigh (low, middle, high);
     }
+    return frequencies;
+}
+} // namespace
+
+CrossoverFrequencies constrainCrossoverFrequencies (CrossoverFrequencies frequencies, int bandCount)
+{
+    // A correction may call for another, but the third round leaves nothing to correct.
+    for (int round = 0; round < 3; ++round)
+        frequencies = corrected (frequencies, bandCount);
     return frequencies;
 }
 } // namespace orvanthelium

@@ -25,6 +25,7 @@ struct BandEditing : BandDisplay
     {
         click (108, fromY, buttons);
         display->mouseDrag (eventAt (108, toY, buttons));
+        display->mouseUp (eventAt (108, toY, buttons));
         settle();
     }
 
@@ -40,16 +41,13 @@ struct BandEditing : BandDisplay
     }
 };
 
-TEST_F (BandEditing, aClickReachesTheParametersOnceMessagesHaveRun)
+TEST_F (BandEditing, aClickReachesTheParametersAtOnce)
 {
     click (108, 215, kLeft);
     EXPECT_EQ (bandCount(), 3);
 
     hover (108, 100);
     display->mouseDown (eventAt (108, 100, kLeft));
-    EXPECT_EQ (bandCount(), 3);
-
-    settle();
     EXPECT_FLOAT_EQ (get ("High_CrossoverFreq"), 6681.0f);
     EXPECT_EQ (processor.parameters.getParameter ("Bands")->getCurrentValueAsText(), "4.0");
 }
@@ -139,6 +137,27 @@ TEST_F (BandEditing, aDraggedLineFollowsTheMouseButKeepsClearOfItsNeighbours)
     }
 }
 
+TEST_F (BandEditing, aLineThatItsNeighbourPushesIsDraggedFromWhereItIsDrawn)
+{
+    set (kCrossovers[0], 3000.0f);
+    settle();
+    drag (273, 330); // 648 Hz, as close to 1000 Hz as it may come
+    EXPECT_NEAR (get (kCrossovers[0]), 297.0f, 0.01f);
+    EXPECT_EQ (get (kCrossovers[1]), 1000.0f);
+}
+
+TEST_F (BandEditing, aSlowDragDoesNotPushTheNeighboursAlong)
+{
+    click (108, 241, kLeft);
+    for (int y = 242; y < 400; ++y)
+    {
+        display->mouseDrag (eventAt (108, y, kLeft));
+        paint();
+    }
+    EXPECT_NEAR (get (kCrossovers[1]), 297.0f, 5.0f);
+    EXPECT_EQ (get (kCrossovers[0]), 200.0f);
+}
+
 TEST_F (BandEditing, aDragWithTheRightButtonDoesNotMoveTheLineThatWasDraggedLast)
 {
     drag (361, 400);
@@ -156,16 +175,13 @@ TEST_F (BandEditing, eachButtonBelongsToItsBandsParameter)
         for (int kind = 0; kind < 3; ++kind)
         {
             const auto id = juce::String (prefixes[kind]) + suffixes[band];
-            EXPECT_EQ (get (id), 0.0f) << id;
-            display->bandButtons[band].all()[kind]->setToggleState (true, juce::sendNotification);
-            EXPECT_EQ (get (id), 1.0f) << id;
+            for (const float expected : { 1.0f, 0.0f })
+            {
+                display->bandButtons[band].all()[kind]->onClick();
+                EXPECT_EQ (get (id), expected) << id;
+            }
         }
     }
-
-    display->bandButtons[2].switchOff();
-    for (const juce::String prefix : prefixes)
-        EXPECT_EQ (std::pair (get (prefix + "MidHigh"), get (prefix + "High")), std::pair (0.0f, 1.0f))
-            << prefix;
 }
 
 TEST_F (BandEditing, buttonsShowForTheBandUnderTheMouseAndWhileTheyAreOn)
@@ -187,7 +203,7 @@ TEST_F (BandEditing, buttonsShowForTheBandUnderTheMouseAndWhileTheyAreOn)
                            { 4, 108, 70, "1M", true },
                            { 4, 108, 40, "1M 4X 4S 4M" },
                            { 2, 108, 100, "1M 2X 2S 2M" },
-                           { 1, 108, 100, "1X" },
+                           { 1, 108, 100, "1X 1M" }, // or there would be no way out of the silence
                            { 1, 10, 100, "1M" } })
     {
         SCOPED_TRACE (testing::Message() << c.bands << " bands, at " << c.x << ", " << c.y);
@@ -209,6 +225,7 @@ TEST_F (BandEditing, aButtonThatIsSwitchedElsewhereShowsAndHidesWithoutTheMouse)
     EXPECT_EQ (visibleButtons(), "2S");
 
     set ("Solo_Mid", 0.0f);
+    set ("Solo_High", 1.0f); // a band that is not in use
     tick();
     EXPECT_EQ (visibleButtons(), "");
 }
@@ -241,14 +258,13 @@ TEST_F (BandEditing, eachRowOfButtonsStandsOnItsBandsLowerEdge)
     }
 }
 
-TEST_F (BandEditing, aNewBandCountIsLaidOutOnePaintLater)
+TEST_F (BandEditing, theButtonsOfABandThatGoesHideWithTheNextFrame)
 {
     hover (108, 100);
-    setBandCount (2);
-    paint();
     EXPECT_EQ (visibleButtons(), "3X 3S 3M");
-    paint();
-    EXPECT_EQ (visibleButtons(), "");
+    setBandCount (2);
+    tick();
+    EXPECT_EQ (visibleButtons().indexOf ("3"), -1);
 }
 } // namespace
 } // namespace orvanthelium

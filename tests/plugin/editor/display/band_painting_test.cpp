@@ -71,6 +71,14 @@ TEST_F (BandPainting, linesLieAtTheCrossoversThatTheBandCountUses)
     EXPECT_TRUE (crossoverLines().empty());
 }
 
+TEST_F (BandPainting, aLineLiesWhereItsCrossoverIsHeardWhenItsNeighbourPushesIt)
+{
+    set ("MidHigh_CrossoverFreq", 150.0f);
+    EXPECT_EQ (crossoverLines(), (std::vector { 382.5f, 415.0f }));
+    set ("MidHigh_CrossoverFreq", 1000.0f);
+    EXPECT_EQ (crossoverLines(), (std::vector { 241.5f, 361.0f }));
+}
+
 TEST_F (BandPainting, theMarkerShowsWhereAClickWouldAddABand)
 {
     struct Case
