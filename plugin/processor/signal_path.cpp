@@ -135,9 +135,14 @@ void SignalPath::takeSolosAndMutes()
     settings.audible = settings.soloed ? soloed : unmuted;
 }
 
+int SignalPath::delayOfBands() const
+{
+    return settings.truePhase ? 0 : bandLatency (sampleRate);
+}
+
 int SignalPath::latency() const
 {
-    return preamp.latency (settings.preamp) + (settings.truePhase ? 0 : bandLatency (sampleRate))
+    return preamp.latency (settings.preamp) + delayOfBands()
            + splitLatency (settings.split.bandCount, settings.split.linearPhase);
 }
 
@@ -218,7 +223,8 @@ void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
     inputGain.process (block);
     preamp.process (block, settings.preamp);
     processBands (block);
-    if (settings.metered)
+    // The levels rest during a solo and with the power off, since they are there to match the whole sound.
+    if (settings.metered && settings.powerOn && ! settings.soloed)
         meters.measureLevels (block);
 
     outputGain.process (block);
@@ -244,7 +250,7 @@ void SignalPath::processBands (StereoBlock<Sample> block)
     const auto allBands = splitter.splitIntoBands (block, settings.split);
     const auto bands = std::span (allBands).first (bandCount);
     if (settings.metered)
-        meters.keepSplit (bands);
+        meters.keepSplit (bands, delayOfBands());
 
     for (std::size_t band = 0; band < bandCount; ++band)
         bandProcessors[band].process (bands[band]);

@@ -77,6 +77,8 @@ private:
         Monitoring monitoring;
     };
 
+    int delayOfBands() const;
+
     void takeSettings (bool heard);
     void takeSolosAndMutes();
     void startIfDue();

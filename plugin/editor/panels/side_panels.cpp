@@ -40,17 +40,6 @@ struct SideLayout
     Area knobRow;
 };
 
-// Averages many reads, since the audio thread moves both levels with every block.
-float averageLevelLossDb (const MeterValues& meters)
-{
-    constexpr int numReads = 10'000;
-
-    float sum = 0;
-    for (int i = 0; i < numReads; ++i)
-        sum += meters.splitLevelDb - meters.outputLevelDb;
-    return sum / numReads;
-}
-
 // Dots are welcome in a name: "Master v1.2" is not "Master v1".
 juce::String presetNameOf (const juce::File& file)
 {
@@ -153,13 +142,13 @@ void RightSideControls::resized()
 
 void RightSideControls::matchOutputGain()
 {
-    std::array<float, 4> losses;
-    for (auto& loss : losses)
-        loss = averageLevelLossDb (meters);
+    constexpr float leastLevelDb = -80; // below it there is only noise to compare
+    const float before = meters.splitLevelDb, after = meters.outputLevelDb;
 
-    // Infinite samples from the host leave no level to match.
-    if (const auto largest = std::ranges::max (losses); std::isfinite (largest))
-        outputGainKnob.setValueAsGesture (largest);
+    // With the power off the knob is hidden. Infinite samples from the host leave no level to match.
+    if (powerButton.getToggleState() && std::min (before, after) > leastLevelDb
+        && std::isfinite (before - after))
+        outputGainKnob.setValueAsGesture (before - after);
 }
 
 const juce::PopupMenu& RightSideControls::buildPresetMenu()

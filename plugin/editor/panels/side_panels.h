@@ -35,7 +35,8 @@ public:
     void showPower (bool on);
     void resized() override;
 
-    // Sets the output gain to make up for the level that the bands have taken away or added.
+    // Sets the output gain to make up for the level that the bands have taken away or added in the last
+    // second. In silence and with the power off it does nothing.
     void matchOutputGain();
 
     // Lists the presets as they are now. A result refers to the menu that was built last.

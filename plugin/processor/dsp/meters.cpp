@@ -5,7 +5,6 @@
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
-#include <array>
 #include <bit>
 #include <cmath>
 #include <optional>
@@ -94,18 +93,47 @@ float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount)
 void LevelMeters::prepare (double sampleRate)
 {
     filter.setCutoff (usableCutoff (200, sampleRate), sampleRate);
-    filter.clear();
+    pieceLength = std::max<std::size_t> (1, std::size_t (sampleRate) / pieces.size());
+    restart();
 }
 
 void LevelMeters::restart()
 {
     filter.clear();
-    startsAnew = true;
+    pieces = {};
+    samplesInPiece = finishedPieces = 0;
 }
 
 template <typename Sample>
 void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstDb, StereoBlock<Sample> second,
                            std::atomic<float>& secondDb)
+{
+    for (std::size_t start = 0; start < first.size();)
+    {
+        const auto length = std::min (first.size() - start, pieceLength - samplesInPiece);
+        const auto partOf = [=] (StereoBlock<Sample> block) -> StereoBlock<Sample> {
+            return { block.left.subspan (start, length), block.right.subspan (start, length) };
+        };
+
+        const auto energies = filteredEnergies (partOf (first), partOf (second));
+        auto& piece = pieces[finishedPieces % pieces.size()];
+        piece = { piece.first + energies.first, piece.second + energies.second };
+        start += length;
+        samplesInPiece += length;
+
+        if (samplesInPiece == pieceLength)
+        {
+            ++finishedPieces;
+            publish (firstDb, secondDb);
+            pieces[finishedPieces % pieces.size()] = {};
+            samplesInPiece = 0;
+        }
+    }
+    filter.snapToZero();
+}
+
+template <typename Sample>
+LevelMeters::Energies LevelMeters::filteredEnergies (StereoBlock<Sample> first, StereoBlock<Sample> second)
 {
     using Sums [[gnu::vector_size (4 * sizeof (double))]] = double;
     std::array<double, 4> squares;
@@ -125,21 +153,18 @@ void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstD
                         filter = highpass;
                         squares = std::bit_cast<std::array<double, 4>> (sums);
                     });
-    filter.snapToZero();
+    return { squares[0] + squares[1], squares[2] + squares[3] };
+}
 
-    const auto publish = [&] (std::atomic<float>& publishedDb, double leftSquares, double rightSquares)
-    {
-        const auto level =
-            float ((rmsOf (leftSquares, first.size()) + rmsOf (rightSquares, first.size())) / 2);
-        const auto decibels = juce::Decibels::gainToDecibels (level);
+void LevelMeters::publish (std::atomic<float>& firstDb, std::atomic<float>& secondDb) const
+{
+    Energies sum;
+    for (const auto& piece : pieces)
+        sum = { sum.first + piece.first, sum.second + piece.second };
 
-        // The published level is a running mean, which one infinite reading would make infinite for good.
-        if (std::isfinite (level))
-            publishedDb = startsAnew ? decibels : (publishedDb + decibels) * 0.5f;
-    };
-    publish (firstDb, squares[0], squares[1]);
-    publish (secondDb, squares[2], squares[3]);
-    startsAnew = false;
+    const auto numSamples = 2 * pieceLength * std::min (finishedPieces, pieces.size());
+    firstDb = juce::Decibels::gainToDecibels (float (rmsOf (sum.first, numSamples)));
+    secondDb = juce::Decibels::gainToDecibels (float (rmsOf (sum.second, numSamples)));
 }
 
 template float meanChannelRms (std::span<float>, std::span<float>);

@@ -4,6 +4,7 @@
 #include "plugin/processor/dsp/crossovers/linkwitz_riley.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
+#include <array>
 #include <atomic>
 
 namespace orvanthelium
@@ -20,23 +21,35 @@ float measureCorrelation (StereoBlock<Sample> band);
 template <typename Sample>
 float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount);
 
-// The levels of two stereo signals above 200 Hz. One filter serves all four channels.
+// The levels of two stereo signals: the energy of the last second above 200 Hz. One filter serves all four
+// channels.
 class LevelMeters
 {
 public:
     void prepare (double sampleRate);
 
-    // After a pause: clears the filter, and publishes the next readings without averaging.
+    // Forgets what it has heard.
     void restart();
 
-    // Moves each published level halfway to this block's reading (-100 dB at least). The blocks have the same
-    // length, and are only read.
+    // Publishes both levels every 50 ms (-100 dB at least). The blocks have the same length, and are only
+    // read.
     template <typename Sample>
     void measure (StereoBlock<Sample> first, std::atomic<float>& firstDb, StereoBlock<Sample> second,
                   std::atomic<float>& secondDb);
 
 private:
+    struct Energies
+    {
+        double first = 0, second = 0;
+    };
+
+    template <typename Sample>
+    Energies filteredEnergies (StereoBlock<Sample> first, StereoBlock<Sample> second);
+    void publish (std::atomic<float>& firstDb, std::atomic<float>& secondDb) const;
+
     LinkwitzRileyHighpass filter;
-    bool startsAnew = false;
+
+    std::array<Energies, 20> pieces; // a ring of 50 ms each
+    std::size_t pieceLength = 1, samplesInPiece = 0, finishedPieces = 0;
 };
 } // namespace orvanthelium

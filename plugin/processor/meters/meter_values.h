@@ -7,6 +7,8 @@
 
 namespace orvanthelium
 {
+inline constexpr float kSilenceDb = -100;
+
 // Any thread may load the atomics; one thread may pull from the feeds.
 struct MeterValues
 {
@@ -16,8 +18,10 @@ struct MeterValues
     BlockFifo sideFeed { 1 };
     BlockFifo midFeed { 0 };
 
-    std::atomic<float> splitLevelDb { 0.0f };              // of the bands as split, above 200 Hz
-    std::atomic<float> outputLevelDb { 0.0f };             // of the summed bands, before the output gain
+    // The last second above 200 Hz, before and after the bands. Without sound they are -100 dB.
+    std::atomic<float> splitLevelDb { kSilenceDb };
+    std::atomic<float> outputLevelDb { kSilenceDb };
+
     std::atomic<float> outputCorrelationSmoothed { 0.0f }; // -1 to 1, ramped for display
     std::atomic<int> lastBlockSize { 0 };
 };

@@ -1,6 +1,8 @@
 // Measures the audio and publishes the results for the editor.
 #include "plugin/processor/meters/meters.h"
 
+#include "plugin/processor/dsp/bands/band_processor.h"
+
 #include <functional>
 #include <utility>
 
@@ -16,6 +18,8 @@ void Meters::prepare (double sampleRate, int maximumBlockSize)
     watched = published.isWatched;
     levels.prepare (sampleRate);
     forBoth (splitSums, [=] (auto& sum) { sum.prepare (maximumBlockSize); });
+    splitDelayL.prepare (bandLatency (sampleRate));
+    splitDelayR.prepare (bandLatency (sampleRate));
 
     outputCorrelation.reset (sampleRate, kCorrelationRampSeconds);
     outputCorrelation.setCurrentAndTargetValue (0);
@@ -28,20 +32,25 @@ void Meters::prepare (double sampleRate, int maximumBlockSize)
 
 void Meters::beginBlock (int numSamples)
 {
-    if (! std::exchange (watched, published.isWatched.load()) && watched)
+    if (const bool before = std::exchange (watched, published.isWatched.load()); watched != before)
     {
         levels.restart();
+        splitDelayL.clear();
+        splitDelayR.clear();
+        published.splitLevelDb = published.outputLevelDb = kSilenceDb;
         correlationStartsAnew = true;
     }
     published.outputCorrelationSmoothed = outputCorrelation.skip (numSamples);
 }
 
 template <typename Sample>
-void Meters::keepSplit (std::span<const StereoBlock<Sample>> bands)
+void Meters::keepSplit (std::span<const StereoBlock<Sample>> bands, int delay)
 {
     const auto sum = std::get<StereoBuffer<Sample>> (splitSums).copyOf (bands.front());
     for (const auto& band : bands.subspan (1))
         combine (sum, band, std::plus());
+    splitDelayL.process (sum.left, delay);
+    splitDelayR.process (sum.right, delay);
 }
 
 template <typename Sample>
@@ -87,8 +96,8 @@ void Meters::pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monito
         published.sideFeed.pushBuffer (buffer);
 }
 
-template void Meters::keepSplit (std::span<const StereoBlock<float>>);
-template void Meters::keepSplit (std::span<const StereoBlock<double>>);
+template void Meters::keepSplit (std::span<const StereoBlock<float>>, int);
+template void Meters::keepSplit (std::span<const StereoBlock<double>>, int);
 template void Meters::measureLevels (StereoBlock<float>);
 template void Meters::measureLevels (StereoBlock<double>);
 template void Meters::measureOutputCorrelation (StereoBlock<float>, int);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/meters/meter_values.h"
 
 namespace orvanthelium
@@ -27,9 +28,10 @@ public:
     // afresh.
     bool isWatched() const { return watched; }
 
-    // Keeps the sum of the split bands, before the bands are processed in place.
+    // Keeps the sum of the split bands, before the bands are processed in place. It waits for as many samples
+    // as the processed bands will come late.
     template <typename Sample>
-    void keepSplit (std::span<const StereoBlock<Sample>> bands);
+    void keepSplit (std::span<const StereoBlock<Sample>> bands, int delay);
 
     // Measures the level of the sum that `keepSplit` has kept, and that of the processed bands' sum.
     template <typename Sample>
@@ -46,6 +48,7 @@ private:
     bool watched = false, correlationStartsAnew = false;
     LevelMeters levels;
     PerPrecision<StereoBuffer> splitSums;
+    SampleDelay splitDelayL, splitDelayR;
     juce::SmoothedValue<float> outputCorrelation;
     StereoBuffer<float> midAndSide;
 };

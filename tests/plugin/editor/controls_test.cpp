@@ -260,6 +260,8 @@ TEST_F (Controls, gainMatchMakesUpForTheLostLevelWhereverItIsClicked)
     for (const auto& c : { Case { -20, -23, 320, 3 },
                            { -20, -18.5f, 350, -1.5f },
                            { INFINITY, INFINITY, 350, -1.5f },
+                           { -100, -100, 350, -1.5f },
+                           { -20, -100, 350, -1.5f }, // all bands are muted
                            { -10, -40, 356, 12 } })
     {
         processor.splitLevelDb = c.splitDb;
@@ -268,6 +270,11 @@ TEST_F (Controls, gainMatchMakesUpForTheLostLevelWhereverItIsClicked)
         EXPECT_NEAR (get ("Gain_Out"), c.expectedDb, 1e-4f) << c.outputDb;
         EXPECT_FALSE (editor->rightSide.gainMatchButton.getToggleState());
     }
+
+    set ("Power_On", 0);
+    processor.outputLevelDb = -10;
+    screen.click (Screen::Point (894, 350));
+    EXPECT_EQ (get ("Gain_Out"), 12) << "the knob is hidden";
 }
 
 TEST_F (Controls, theWheelMovesInEqualSmallStepsAndNoTurnCountsAsDown)

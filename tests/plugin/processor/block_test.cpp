@@ -222,7 +222,7 @@ TEST_F (Block, measuresTheLevelBeforeTheBandsAndBeforeTheOutputGain)
     host.render (test::constant (20 * 512, 0, 0));
     EXPECT_NEAR (processor.outputLevelDb, -100, 0.01);
 
-    auto tone = test::constant (20 * 512, 0, 0);
+    auto tone = test::constant (120 * 512, 0, 0);
     for (int i = 0; i < tone.getNumSamples(); ++i)
         for (const int channel : { 0, 1 })
             tone.setSample (channel, i, i % 4 < 2 ? 0.1f : -0.1f);
@@ -231,6 +231,65 @@ TEST_F (Block, measuresTheLevelBeforeTheBandsAndBeforeTheOutputGain)
     EXPECT_NEAR (processor.splitLevelDb, -17, 0.01);
     EXPECT_NEAR (processor.outputLevelDb, -23, 0.01);
     EXPECT_EQ (processor.lastBlockSize, 512);
+}
+
+// Short hits with long gaps, as of a drum.
+juce::AudioBuffer<float> hits (int length)
+{
+    auto audio = test::noise (length);
+    for (int i = 0; i < length; ++i)
+        for (const int channel : { 0, 1 })
+            audio.setSample (channel, i, audio.getSample (channel, i) * std::exp (float (i % 19000) / -500));
+    return audio;
+}
+
+TEST_F (Block, neutralBandsLeaveBothLevelsEqualAtAnyMoment)
+{
+    for (const auto& [sampleRate, blockSize] :
+         { std::pair { 48000.0, 32 }, { 96000.0, 512 }, { 44100.0, 4096 } })
+        for (const float truePhase : { 0.0f, 1.0f })
+        {
+            host.set ("True_Phase", truePhase);
+            host.prepare ({ .sampleRate = sampleRate, .blockSize = blockSize });
+
+            auto audio = hits (3 * int (sampleRate));
+            audio.copyFrom (1, 0, audio, 0, 0, audio.getNumSamples());
+            for (int start = 0; start + blockSize < audio.getNumSamples(); start += blockSize)
+            {
+                juce::AudioBuffer<float> block (audio.getArrayOfWritePointers(), 2, start, blockSize);
+                host.process (block);
+                if (start > sampleRate)
+                {
+                    ASSERT_NEAR (processor.splitLevelDb, processor.outputLevelDb, 0.1)
+                        << sampleRate << ", " << truePhase << ", " << start;
+                }
+            }
+        }
+}
+
+TEST_F (Block, theLevelsRestWhileABandIsSoloedOrThePowerIsOff)
+{
+    const auto levels = [this]
+    { return std::pair<float, float> (processor.splitLevelDb, processor.outputLevelDb); };
+    host.set ("GainOnMidHigh", 1);
+    host.set ("GainMidHigh", -6);
+    host.start();
+    host.render (test::noise (60000));
+    EXPECT_GT (levels().first, levels().second + 5);
+
+    for (const auto& [id, value] : { std::pair { "Solo_Low", 1.0f }, { "Power_On", 0.0f } })
+    {
+        const auto before = levels();
+        host.set (id, value);
+        host.render (test::noise (60000));
+        EXPECT_EQ (levels(), before) << id;
+
+        host.set (id, 1 - value);
+        host.render (test::constant (60000, 0, 0));
+        EXPECT_EQ (levels(), std::pair (-100.0f, -100.0f)) << id;
+        host.render (test::noise (60000));
+        EXPECT_NEAR (levels().second, before.second, 0.1) << id;
+    }
 }
 
 TEST_F (Block, rampsTheCorrelationFromBeforeTheMonitoringOver80Milliseconds)
@@ -280,14 +339,14 @@ TEST_F (Block, measuresNothingUntilAWindowOpensAndIsRightAtOnceThen)
     };
 
     const auto untouched = readings (unwatched.processor);
-    play (20);
+    play (100);
     EXPECT_EQ (readings (unwatched.processor), untouched);
     EXPECT_EQ (unwatched.processor.bandProcessors[0].sideLevelInDb, -60);
     EXPECT_EQ (unwatched.processor.midFeed.getNumReadyBlocks(), 0);
     EXPECT_EQ (unwatched.processor.lastBlockSize, 512);
 
     unwatched.processor.isWatched = true;
-    play (10);
+    play (50);
     for (std::size_t i = 0; i < 3; ++i)
         EXPECT_NEAR (readings (unwatched.processor)[i], readings (processor)[i], 0.1) << i;
 }
@@ -343,12 +402,12 @@ TEST_F (Block, theMetersStandStillWhileTheHostBypasses)
 
 TEST_F (Block, soundAndMetersRecoverFromSamplesOfAnySize)
 {
-    const auto readingsASecondAfter = [this] (double sample)
+    const auto readingsTwoSecondsAfter = [this] (double sample)
     {
         host.prepare ({ .offline = true });
         host.render (test::impulse (512, sample, sample / 2));
-        const auto output = host.render (test::noise (48000));
-        return std::array<float, 4> { output.getSample (0, 47999), processor.splitLevelDb,
+        const auto output = host.render (test::noise (96000));
+        return std::array<float, 4> { output.getSample (0, 95999), processor.splitLevelDb,
                                       processor.outputLevelDb, processor.outputCorrelationSmoothed };
     };
 
@@ -356,10 +415,10 @@ TEST_F (Block, soundAndMetersRecoverFromSamplesOfAnySize)
     for (const int bandCount : { 1, 4 })
     {
         host.setBandCount (bandCount);
-        const auto expected = readingsASecondAfter (0);
+        const auto expected = readingsTwoSecondsAfter (0);
         for (const double wild : { 1e30, HUGE_VAL, std::nan ("") })
         {
-            const auto readings = readingsASecondAfter (wild);
+            const auto readings = readingsTwoSecondsAfter (wild);
             for (std::size_t i = 0; i < readings.size(); ++i)
                 EXPECT_NEAR (readings[i], expected[i], 1e-3) << bandCount << " bands, " << wild << ", " << i;
         }

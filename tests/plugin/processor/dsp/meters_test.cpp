@@ -36,34 +36,40 @@ TEST (Correlation, hasSixDecimals)
     EXPECT_EQ (measureCorrelation (signal.block()), 0.123457f);
 }
 
-TEST (LevelMeters, moveHalfwayToTheLevelsAboveTwoHundredHertz)
+TEST (LevelMeters, readTheLastSecondAboveTwoHundredHertzInBlocksOfAnyLength)
 {
+    constexpr int rate = 44100;
     std::mt19937 random;
     LevelMeters meters;
-    PlainLinkwitzRiley highpass (PlainLinkwitzRiley::Type::highpass, 44100);
     std::atomic<float> levelDb = 0, silenceDb = 0;
-    meters.prepare (44100);
+    meters.prepare (rate);
 
-    meters.measure (Signal<float> (64).block(), levelDb, Signal<float> (64).block(), silenceDb);
-    EXPECT_EQ (levelDb, -50);
-
-    for (int block = 0; block < 4; ++block)
+    const auto play = [&] (Signal<double> signal)
     {
-        const auto previousDb = levelDb.load();
-        auto signal = Signal<double>::noise (300, random);
-        std::ranges::fill (signal.right, 0.5);
-        meters.measure (signal.block(), levelDb, Signal<double> (300).block(), silenceDb);
+        for (std::size_t start = 0, length = 0; start < signal.size(); start += length)
+        {
+            length = std::min<std::size_t> (random() % 5000, signal.size() - start);
+            meters.measure (
+                StereoBlock<double> { { &signal.left[start], length }, { &signal.right[start], length } },
+                levelDb, Signal<double> (length).block(), silenceDb);
+        }
+    };
 
-        highpass.process (signal, 200);
-        double* channels[] { signal.left.data(), signal.right.data() };
-        const juce::AudioBuffer<double> filtered (channels, 2, 300);
-        const auto level = (filtered.getRMSLevel (0, 0, 300) + filtered.getRMSLevel (1, 0, 300)) / 2;
-        EXPECT_NEAR (levelDb, (previousDb + 20 * std::log10 (level)) / 2, 1e-4);
-    }
-    EXPECT_EQ (silenceDb, -96.875f);
+    play (Signal<double>::noise (2 * rate, random));
+    auto signal = Signal<double>::noise (rate, random, 0.1);
+    std::ranges::fill (signal.right, 0.1);
+    play (signal);
+
+    PlainLinkwitzRiley (PlainLinkwitzRiley::Type::highpass, rate).process (signal, 200);
+    double energy = 0;
+    for (const auto* channel : { &signal.left, &signal.right })
+        for (const auto sample : *channel)
+            energy += sample * sample;
+    EXPECT_NEAR (levelDb, 10 * std::log10 (energy / (2 * rate)), 0.05);
+    EXPECT_EQ (silenceDb, -100);
 
     meters.restart();
-    meters.measure (Signal<float> (64).block(), levelDb, Signal<float> (64).block(), silenceDb);
+    play (Signal<double> (rate / 10));
     EXPECT_EQ (levelDb, -100);
 }
 } // namespace orvanthelium
