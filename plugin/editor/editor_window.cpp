@@ -81,10 +81,8 @@ OrvantheliumAudioProcessorEditor::OrvantheliumAudioProcessorEditor (Orvanthelium
     setResizable (false, false);
 
     // What the feeds still hold is from an earlier window.
-    for (juce::AudioBuffer<float> old;
-         processor.midFeed.pullBlock (old) || processor.sideFeed.pullBlock (old);)
-    {
-    }
+    visualiser.sideAnalyser.rest();
+    visualiser.midAnalyser.rest();
     processor.isWatched = true;
 
     rightSide.powerButton.onClick = [this] { followPowerButton(); };
@@ -218,7 +216,6 @@ void OrvantheliumAudioProcessorEditor::timerCallback()
     if (tickCount == typefaceCacheTick)
         juce::Typeface::clearTypefaceCache();
 
-    updateAnalyserSpeed();
     updateNotice();
     flushRepaints();
 }
@@ -247,27 +244,6 @@ void OrvantheliumAudioProcessorEditor::updateMeters()
         visualiser.bandShade[band].setTargetValue (published.correlation <= 0 ? warningShade : 0.0f);
     }
     visualiser.refresh (levelsDb);
-}
-
-// The spectra fall by one step per block, so their speed depends on both the rate and the block size.
-void OrvantheliumAudioProcessorEditor::updateAnalyserSpeed()
-{
-    const auto analysers = { &visualiser.sideAnalyser, &visualiser.midAnalyser };
-
-    if (const double sampleRate = processor.getSampleRate(); sampleRate != lastSampleRate)
-    {
-        for (auto* analyser : analysers)
-            analyser->setSampleRateFactor (sampleRate);
-        lastSampleRate = sampleRate;
-        lastBlockSize = 0; // the new factor takes effect with the next block size
-    }
-
-    if (const int blockSize = processor.lastBlockSize; blockSize != lastBlockSize)
-    {
-        for (auto* analyser : analysers)
-            analyser->setBlockSizeFactor (blockSize);
-        lastBlockSize = blockSize;
-    }
 }
 
 // A notice takes the controls away until the window is opened again.

@@ -43,7 +43,6 @@ private:
     void followPowerButton();
     void updateBandPanels();
     void updateMeters();
-    void updateAnalyserSpeed();
     void updateNotice();
     void paintNotice (juce::Graphics&, const juce::String& text, float fontHeight);
 
@@ -52,10 +51,6 @@ private:
     const juce::Image backgroundOn = artwork::picture (artwork::Picture::backgroundOn);
     const juce::Image backgroundOff = artwork::picture (artwork::Picture::backgroundOff);
     const juce::Image noticeBackground = artwork::picture (artwork::Picture::noticeBackground);
-
-    // What the analysers were last told.
-    int lastBlockSize = 0;
-    double lastSampleRate = 44100.0;
 
     juce::int64 tickCount = 0;
     bool powerOff = false, configMissing = false, monoMode = false, statusKnown = false;

@@ -155,7 +155,6 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
 {
     const juce::ScopedNoDenormals noDenormals;
     const int numSamples = buffer.getNumSamples();
-    lastBlockSize = numSamples;
     lastBlockWasBypassed = false;
     awaitsFirstBlock = false;
 

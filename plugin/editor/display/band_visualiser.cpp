@@ -10,7 +10,6 @@ namespace orvanthelium
 namespace
 {
 constexpr int kShadeSteps = 9;
-constexpr int kAssumedBlockSize = 512; // until the window reports the real one
 constexpr int kButtonRowHeight = 25;
 constexpr int kGripAbove = 10, kGripBelow = 5; // how far from a crossover's line the mouse can grab it
 
@@ -34,8 +33,6 @@ OrvanVisualizer::OrvanVisualizer (OrvantheliumAudioProcessor& owner)
       plusIcon (artwork::picture (artwork::Picture::iconPlus))
 {
     font.setSizeAndStyle (13.0f, "Regular", 1.0f, 0.05f);
-    sideAnalyser.setBlockSizeFactor (kAssumedBlockSize);
-    midAnalyser.setBlockSizeFactor (kAssumedBlockSize);
 
     for (int band = 0; band < kMaximumBands; ++band)
     {
@@ -91,11 +88,15 @@ void OrvanVisualizer::refresh (std::span<const float, 2 * kMaximumBands> levelsD
         bandReduction[band] = std::isfinite (change) ? std::min (change, 0.0f) : 0.0f;
     }
 
-    if (parameters.isOn (ParameterIndex::sideView) || parameters.isOn (ParameterIndex::msView))
+    // 0 dB lies 3 px beyond the grid's edge.
+    const auto bounds = drawingAreaOf (getLocalBounds()).expanded (3, 0).toFloat();
+    const auto shown = parameters.isOn (ParameterIndex::sideView) || parameters.isOn (ParameterIndex::msView);
+    for (auto* analyser : { &sideAnalyser, &midAnalyser })
     {
-        const auto bounds = mouseAreaOf (getLocalBounds()).withBottom (getHeight()).toFloat();
-        sideAnalyser.process (bounds, processor.getSampleRate());
-        midAnalyser.process (bounds, processor.getSampleRate());
+        if (shown)
+            analyser->process (bounds, processor.getSampleRate());
+        else
+            analyser->rest();
     }
 
     showButtonsAndCursor();

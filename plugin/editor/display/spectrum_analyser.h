@@ -4,6 +4,8 @@
 #include "plugin/editor/display/spectrum_curve.h"
 #include "plugin/processor/meters/block_fifo.h"
 
+#include <optional>
+
 namespace orvanthelium
 {
 // Message thread only; it is the one reader of its feed.
@@ -12,27 +14,32 @@ class SpectrumAnalyser
 public:
     explicit SpectrumAnalyser (BlockFifo& feed) : sampleFifo (feed) {}
 
-    // The curves fall by one step per block. These two adapt the number of steps, so that a fall always takes
-    // about the same time. A new rate takes effect with the next `setBlockSizeFactor`, which restarts the
-    // curves. Rates below 44100 and sizes below 256 are ignored.
-    void setSampleRateFactor (double sampleRate);
-    void setBlockSizeFactor (int blockSize);
-
     // The level that lies on the centre line: below 0.
     void setFloor (float decibels) { floorDb = decibels; }
 
-    // Takes the blocks that are waiting. Allocates only when the sample rate or the block size has changed.
+    // Takes the blocks that are waiting. Allocates only when the sample rate or the block length has changed.
     void process (juce::Rectangle<float> bounds, double sampleRate);
 
-    // Empty until the first block. Their y is relative to the top of the bounds.
+    // In place of `process` while the curves are hidden, so that they don't come back with old sound.
+    void rest();
+
+    // Empty until there is enough sound for a spectrum.
     juce::Path rightPath, leftPath;
 
 private:
+    // What depends on the sample rate.
+    struct Analysis
+    {
+        explicit Analysis (double rate);
+
+        double sampleRate;
+        SpectrumFft fftStage;
+        SpectrumCurveBuilder curve;
+    };
+
     BlockFifo& sampleFifo;
     juce::AudioBuffer<float> block;
-    SpectrumFft fftStage;
-    SpectrumCurveBuilder curve;
-    float rateFactor = 1.0f;
+    std::optional<Analysis> analysis;
     float floorDb = -100.0f;
     juce::Rectangle<float> pathBounds;
 };

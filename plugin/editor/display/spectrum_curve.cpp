@@ -9,51 +9,38 @@ namespace
 {
 constexpr double kSilenceDb = -72.0;
 constexpr float kIgnoredFromDb = 12.0f;
+
+// Beyond the scale, so that the rounded curve doesn't bend towards its end within it.
+constexpr float kLastPointHertz = 1.15f * kHighestHertz;
 } // namespace
 
-void SpectrumCurveBuilder::setSampleRate (double sampleRate)
+SpectrumCurveBuilder::SpectrumCurveBuilder (const SpectrumFft& frame, int fallFrames)
 {
-    if (std::exchange (pointsSampleRate, sampleRate) == sampleRate)
-        return;
-
-    // The step, in bins, grows linearly from 20 Hz to 20 kHz; the wider the bins, the smaller it is.
-    const auto binWidth = float (sampleRate / SpectrumFft::kSize);
-    const auto lowStep = std::max (0.25f, 0.6f - (binWidth - 10.0f) * 0.35f / 33.0f);
-    const auto highStep = std::max (4.0f, 70.0f - (binWidth - 10.0f) * 54.0f / 33.0f);
-
-    points.assign (1, Point {});
-    for (auto position = 1.0f; position < SpectrumFft::kNumBins;)
+    auto previous = 0;
+    for (auto bin = 1; bin < frame.numBins() && float (bin) * frame.binWidth() < kLastPointHertz;)
     {
-        const auto hertz = position * binWidth;
-        points.push_back ({ int (position), hertz });
-        position += juce::jmap (hertz, kLowestHertz, kHighestHertz, lowStep, highStep);
-    }
-}
+        const auto next = bin + std::max (1, bin / 20);
 
-void SpectrumCurveBuilder::setFallSteps (int steps)
-{
-    for (auto& bin : bins)
-    {
-        bin.reset (steps);
-        bin.setCurrentAndTargetValue (kSilenceDb);
+        // Up to the neighbours on both sides. A tone between two points thus raises both, and the curve,
+        // which is drawn rounded, reaches the tone's level between them.
+        points.push_back (
+            { previous + 1, std::min (next, frame.numBins()), float (bin) * frame.binWidth(), {} });
+        points.back().levelDb.reset (fallFrames);
+        points.back().levelDb.setCurrentAndTargetValue (kSilenceDb);
+        previous = std::exchange (bin, next);
     }
 }
 
 void SpectrumCurveBuilder::follow (const SpectrumFft& frame, float floorDb)
 {
-    auto previousBin = -1;
     for (auto& point : points)
     {
-        auto& smoothed = bins[point.bin];
-        if (std::exchange (previousBin, point.bin) != point.bin)
-        {
-            const auto levelDb = frame.levelDb (point.bin, floorDb);
-            if (levelDb < kIgnoredFromDb && levelDb > smoothed.getCurrentValue())
-                smoothed.setCurrentAndTargetValue (levelDb);
-            else if (levelDb < kIgnoredFromDb)
-                smoothed.setTargetValue (levelDb);
-        }
-        point.levelDb = float (smoothed.getNextValue());
+        const auto levelDb = frame.highestLevelDb (point.firstBin, point.endBin, floorDb);
+        if (levelDb < kIgnoredFromDb && levelDb > point.levelDb.getCurrentValue())
+            point.levelDb.setCurrentAndTargetValue (levelDb);
+        else if (levelDb < kIgnoredFromDb)
+            point.levelDb.setTargetValue (levelDb);
+        point.levelDb.getNextValue();
     }
 }
 
@@ -61,16 +48,14 @@ void SpectrumCurveBuilder::build (juce::Path& curve, juce::Rectangle<float> boun
                                   float floorDb) const
 {
     const auto centreX = bounds.getCentreX();
+    const auto yOf = [&] (const Point& point)
+    { return frequencyToY (point.hertz, bounds.getY(), bounds.getHeight()); };
 
     curve.clear();
-    curve.startNewSubPath (centreX, bounds.getBottom());
+    curve.startNewSubPath (centreX, yOf (points.front()));
     for (const auto& point : points)
-    {
-        // 0 Hz has no place on a logarithmic scale.
-        const auto y = point.bin == 0 ? bounds.getBottom()
-                                      : std::floor (frequencyToY (point.hertz, 0.0f, bounds.getHeight()));
-        curve.lineTo (juce::jmap (point.levelDb, floorDb, 0.0f, centreX, edgeX), y);
-    }
-    curve.lineTo (centreX, 0.0f);
+        curve.lineTo (juce::jmap (float (point.levelDb.getCurrentValue()), floorDb, 0.0f, centreX, edgeX),
+                      yOf (point));
+    curve.lineTo (centreX, yOf (points.back()));
 }
 } // namespace orvanthelium

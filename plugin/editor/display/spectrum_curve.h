@@ -1,4 +1,4 @@
-// Follows a spectrum from frame to frame, with an instant rise and a linear fall, and traces it as a curve.
+// Follows a spectrum from frame to frame, with an instant rise and a slow fall, and traces it as a curve.
 #pragma once
 
 #include "plugin/editor/display/spectrum_fft.h"
@@ -10,33 +10,28 @@
 
 namespace orvanthelium
 {
-// A curve has a point for only some 130 of the bins, and for the lowest bins more than one. Only those bins
-// are followed, and each takes one step of its fall for every point that it has.
+// A curve has some 140 points: one for each of the lowest bins, then one about every 4 px.
 class SpectrumCurveBuilder
 {
 public:
-    // Allocates when the rate, which must be positive, is not the last one.
-    void setSampleRate (double sampleRate);
+    // Lays out the points for this transform's bins, and starts them from silence. A level then falls to
+    // another one in this many frames.
+    SpectrumCurveBuilder (const SpectrumFft&, int fallFrames);
 
-    // Starts every bin again from silence.
-    void setFallSteps (int steps);
+    void follow (const SpectrumFft& frame, float floorDb);
 
-    void follow (const SpectrumFft&, float floorDb);
-
-    // The floor lies on the centre line of the bounds and 0 dB at edgeX. From 20 kHz to 20 Hz, y runs from 0
-    // to the height of the bounds.
+    // The floor lies on the centre line of the bounds and 0 dB at edgeX. The bounds reach from 20 kHz down to
+    // 20 Hz, and the curve a little further both ways.
     void build (juce::Path& curve, juce::Rectangle<float> bounds, float edgeX, float floorDb) const;
 
 private:
     struct Point
     {
-        int bin = 0;
-        float hertz = 0.0f;
-        float levelDb = 0.0f;
+        int firstBin, endBin;
+        float hertz;
+        juce::SmoothedValue<double> levelDb;
     };
 
-    double pointsSampleRate = 0.0;
-    std::vector<Point> points; // upwards from 0 Hz
-    std::array<juce::SmoothedValue<double>, SpectrumFft::kNumBins> bins;
+    std::vector<Point> points; // upwards
 };
 } // namespace orvanthelium

@@ -1,30 +1,38 @@
-// The spectrum of the newest 4096 samples of a signal.
+// The spectrum of the newest tenth of a second of a signal, or thereabouts.
 #pragma once
 
 #include "bridges/real_fft.h"
 
-#include <array>
 #include <span>
+#include <vector>
 
 namespace orvanthelium
 {
 class SpectrumFft
 {
 public:
-    static constexpr int kSize = 4096, kNumBins = kSize / 2;
+    // The window lasts about as long at every usual rate, so a spectrum looks the same at all of them.
+    explicit SpectrumFft (double sampleRate);
 
-    SpectrumFft();
+    // For when the next block does not follow the last one.
+    void clear() { missing = int (history.size()); }
 
-    // Of a block longer than kSize only the start counts.
-    void produce (std::span<const float> block);
+    // False until the window is full. Of a block that is longer than the window only the end counts.
+    bool produce (std::span<const float> block);
 
-    // A full-scale sine reads 0 dB. What is not a finite number reads as the floor.
-    float levelDb (int bin, float floorDb) const;
+    // Bins lie closer than the window can tell tones apart, so that one between two bins reads hardly less.
+    int numBins() const { return transform.size() / 2; }
+    float binWidth() const { return binHertz; }
+
+    // Of the bins from first to the one before end. A full-scale sine reads 0 dB. What is not a finite number
+    // reads as the floor.
+    float highestLevelDb (int first, int end, float floorDb) const;
 
 private:
-    bridges::RealFft transform { kSize };
-    std::array<float, kSize> history {}, window {};
-    alignas (16) std::array<double, kSize> windowed {};
-    alignas (16) std::array<double, kSize + 2> spectrum {};
+    bridges::RealFft transform;
+    float binHertz;
+    std::vector<float> history, window;
+    std::vector<double> windowed, spectrum;
+    int missing;
 };
 } // namespace orvanthelium

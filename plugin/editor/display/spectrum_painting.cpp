@@ -12,14 +12,13 @@ const juce::Colour kCentreLineColour (0xff84b7db), kInactiveColour (0xffc9d1d6);
 const juce::Colour kMidColour (0xff3a6e96), kInactiveMidColour (0xff738694), kSideColour (0xffb0e0ff);
 
 // Strokes and fills the curves in the current colour, and returns the stroke as a shape.
-juce::Path drawCurves (juce::Graphics& g, std::initializer_list<const juce::Path*> curves, int top)
+juce::Path drawCurves (juce::Graphics& g, std::initializer_list<const juce::Path*> curves)
 {
     juce::Path edges, body;
     for (const auto* curve : curves)
     {
         // A radius beyond every segment's length leaves no straight piece.
         auto smooth = curve->createPathWithRoundedCorners (1000.0f);
-        smooth.applyTransform (juce::AffineTransform::translation (0.0f, float (top)));
         edges.addPath (smooth);
         smooth.closeSubPath(); // the renderer does not fill an open curve
         body.addPath (smooth);
@@ -75,11 +74,11 @@ void OrvanVisualizer::drawSpectrum (juce::Graphics& g, juce::Rectangle<int> area
     if (msView)
     {
         g.setColour ((active ? kMidColour : kInactiveMidColour).withAlpha (0.4f));
-        drawCurves (g, { &midRight, &midAnalyser.leftPath }, area.getY());
+        drawCurves (g, { &midRight, &midAnalyser.leftPath });
     }
 
     g.setColour ((active ? kSideColour : kInactiveColour).withAlpha (0.3f));
-    drawBandOverlays (g, drawCurves (g, { &sideAnalyser.rightPath, &sideLeft }, area.getY()), area);
+    drawBandOverlays (g, drawCurves (g, { &sideAnalyser.rightPath, &sideLeft }), area);
 
     if (! sideView)
     {

@@ -13,11 +13,13 @@ namespace orvanthelium
 class BlockFifo
 {
 public:
+    static constexpr int kCapacity = 29; // blocks
+
     explicit BlockFifo (int channelToRead) : channelIndex (channelToRead) {}
 
     void prepare (int numSamples);
 
-    // A block becomes ready when the first sample after it arrives. While 29 are unread, new ones are
+    // A block becomes ready when the first sample after it arrives. While the feed is full, new ones are
     // dropped.
     void pushBuffer (const juce::AudioBuffer<float>& buffer);
 
@@ -28,14 +30,12 @@ public:
     bool pullBlock (juce::AudioBuffer<float>& destination);
 
 private:
-    static constexpr int kNumSlots = 30;
-
     void publishCollected();
 
     const int channelIndex;
     int fifoIndex = 0;
-    std::array<juce::AudioBuffer<float>, kNumSlots> slots;
-    juce::AbstractFifo queue { kNumSlots };
+    std::array<juce::AudioBuffer<float>, kCapacity + 1> slots; // one of them is always free
+    juce::AbstractFifo queue { kCapacity + 1 };
     juce::AudioBuffer<float> bufferToFill;
     mutable std::mutex resizing;
 };

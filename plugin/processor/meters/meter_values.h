@@ -12,9 +12,11 @@ inline constexpr float kSilenceDb = -100;
 // Any thread may load the atomics; one thread may pull from the feeds.
 struct MeterValues
 {
-    // The window sets this while it is open. Otherwise only lastBlockSize is kept.
+    // The window sets this while it is open. The rest is measured only then.
     std::atomic<bool> isWatched { false };
 
+    // The feeds' blocks take the same time at every sample rate, and whatever the host's blocks are.
+    static constexpr double kFeedBlocksPerSecond = 90;
     BlockFifo sideFeed { 1 };
     BlockFifo midFeed { 0 };
 
@@ -23,6 +25,5 @@ struct MeterValues
     std::atomic<float> outputLevelDb { kSilenceDb };
 
     std::atomic<float> outputCorrelationSmoothed { 0.0f }; // -1 to 1, ramped for display
-    std::atomic<int> lastBlockSize { 0 };
 };
 } // namespace orvanthelium

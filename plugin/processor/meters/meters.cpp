@@ -26,8 +26,8 @@ void Meters::prepare (double sampleRate, int maximumBlockSize)
     published.outputCorrelationSmoothed = 0;
 
     midAndSide.prepare (maximumBlockSize);
-    published.sideFeed.prepare (maximumBlockSize);
-    published.midFeed.prepare (maximumBlockSize);
+    for (auto* feed : { &published.sideFeed, &published.midFeed })
+        feed->prepare (int (sampleRate / published.kFeedBlocksPerSecond));
 }
 
 void Meters::beginBlock (int numSamples)
@@ -90,10 +90,6 @@ void Meters::pushAnalyserFeeds (StereoBlock<Sample> monitored, Monitoring monito
     const juce::AudioBuffer<float> buffer (channels, 2, int (monitored.size()));
     published.midFeed.pushBuffer (buffer);
     published.sideFeed.pushBuffer (buffer);
-
-    // With both solos on, the side's feed gets each block twice, so its curve falls twice as fast.
-    if (monitoring.midSolo && monitoring.sideSolo)
-        published.sideFeed.pushBuffer (buffer);
 }
 
 template void Meters::keepSplit (std::span<const StereoBlock<float>>, int);

@@ -338,47 +338,21 @@ TEST_F (Window, warnsOfEveryBandWhoseCorrelationIsNotPositive)
         EXPECT_EQ (editor->visualiser.bandShade[band].getTargetValue(), shades[band]) << band;
 }
 
-TEST_F (Window, handsTheBandDisplayItsLevelsAndTheHostsRateAndBlockSize)
+TEST_F (Window, handsTheBandDisplayItsLevels)
 {
-    test::EditorFixture byHand;
-    const std::array<test::EditorFixture*, 2> both { this, &byHand };
-    auto& display = byHand.editor->visualiser;
     const std::array<float, 8> levelsDb { -10, -15, -20, -35, -30, -55, -40, -40 };
-
-    // The second change of rate comes with the same block size.
-    for (const double rate : { 48000, 96000 })
+    for (size_t band = 0; band < 4; ++band)
     {
-        for (auto* fixture : both)
-        {
-            fixture->start ({ .sampleRate = rate, .blockSize = 2048 });
-            fixture->render (test::constant (2048, 0, 0));
-        }
-        tick();
-        display.refresh (levelsDb);
-        for (auto* analyser : { &display.sideAnalyser, &display.midAnalyser })
-        {
-            analyser->setSampleRateFactor (rate);
-            analyser->setBlockSizeFactor (2048);
-        }
-
-        // A burst, and its spectrum on the way down.
-        for (auto* fixture : both)
-        {
-            fixture->render (test::music (0, 2 * 2048));
-            fixture->render (test::constant (5 * 2048, 0, 0));
-        }
-        for (size_t band = 0; band < 4; ++band)
-        {
-            processor.bandProcessors[band].sideLevelInDb = levelsDb[2 * band];
-            processor.bandProcessors[band].sideLevelOutDb = levelsDb[2 * band + 1];
-            processor.bandProcessors[band].correlation = 1;
-        }
-        tick();
-        display.refresh (levelsDb);
-
-        EXPECT_EQ (test::difference (screen.picture(), byHand.screen.picture(), display.getBounds()), 0)
-            << rate;
+        processor.bandProcessors[band].sideLevelInDb = levelsDb[2 * band];
+        processor.bandProcessors[band].sideLevelOutDb = levelsDb[2 * band + 1];
+        processor.bandProcessors[band].correlation = 1;
     }
+    tick();
+
+    test::EditorFixture byHand;
+    byHand.editor->visualiser.refresh (levelsDb);
+    EXPECT_EQ (test::difference (screen.picture(), byHand.screen.picture(), editor->visualiser.getBounds()),
+               0);
 }
 
 TEST_F (Window, clearsTheTypefaceCacheOnce)

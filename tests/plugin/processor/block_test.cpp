@@ -230,7 +230,6 @@ TEST_F (Block, measuresTheLevelBeforeTheBandsAndBeforeTheOutputGain)
 
     EXPECT_NEAR (processor.splitLevelDb, -17, 0.01);
     EXPECT_NEAR (processor.outputLevelDb, -23, 0.01);
-    EXPECT_EQ (processor.lastBlockSize, 512);
 }
 
 // Short hits with long gaps, as of a drum.
@@ -343,7 +342,6 @@ TEST_F (Block, measuresNothingUntilAWindowOpensAndIsRightAtOnceThen)
     EXPECT_EQ (readings (unwatched.processor), untouched);
     EXPECT_EQ (unwatched.processor.bandProcessors[0].sideLevelInDb, -60);
     EXPECT_EQ (unwatched.processor.midFeed.getNumReadyBlocks(), 0);
-    EXPECT_EQ (unwatched.processor.lastBlockSize, 512);
 
     unwatched.processor.isWatched = true;
     play (50);
@@ -356,26 +354,25 @@ TEST_F (Block, feedsTheAnalyserWithWhatIsMonitored)
     struct Case
     {
         float midSolo, sideSolo, mid, side;
-        int sideBlocks = 2;
     };
 
     host.setBandCount (1);
     host.set ("Power_On", 0);
     host.set ("True_Phase", 1);
     for (const auto& c : { Case { 0, 0, 0.75f, 0.25f }, Case { 1, 0, 0.75f, 0 }, Case { 0, 1, 0, 0.25f },
-                           Case { 1, 1, 0, 0, 5 } })
+                           Case { 1, 1, 0, 0 } })
     {
         host.set ("Mid_Solo", c.midSolo);
         host.set ("Side_Solo", c.sideSolo);
         host.prepare ({ .blockSize = 64, .offline = true });
-        host.render (test::constant<double> (3 * 64, 1, 0.5));
+        host.render (test::constant<double> (20 * 64, 1, 0.5));
 
-        for (const auto& [feed, value, count] :
-             { std::tuple { &processor.midFeed, c.mid, 2 }, { &processor.sideFeed, c.side, c.sideBlocks } })
+        for (const auto& [feed, value] :
+             { std::pair { &processor.midFeed, c.mid }, { &processor.sideFeed, c.side } })
         {
-            EXPECT_EQ (feed->getNumReadyBlocks(), count);
+            EXPECT_EQ (feed->getNumReadyBlocks(), 2);
             for (juce::AudioBuffer<float> block; feed->pullBlock (block);)
-                EXPECT_EQ (block.findMinMax (0, 0, 64), juce::Range<float> (value, value));
+                EXPECT_EQ (block.findMinMax (0, 0, 533), juce::Range<float> (value, value));
         }
     }
 }
@@ -385,7 +382,7 @@ TEST_F (Block, theMetersStandStillWhileTheHostBypasses)
     const auto shown = [this]
     {
         std::vector<float> values { processor.splitLevelDb, processor.outputLevelDb,
-                                    processor.outputCorrelationSmoothed, float (processor.lastBlockSize),
+                                    processor.outputCorrelationSmoothed,
                                     float (processor.midFeed.getNumReadyBlocks()) };
         for (const auto& band : processor.bandProcessors)
             values.insert (values.end(), { band.sideLevelInDb, band.sideLevelOutDb, band.correlation });

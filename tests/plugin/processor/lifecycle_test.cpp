@@ -77,7 +77,6 @@ TEST (Lifecycle, aBlockBeforeTheFirstPreparationIsLeftAlone)
     host.processor.processBlock (block, midi);
 
     EXPECT_EQ (block.getSample (1, 63), 0.5f);
-    EXPECT_EQ (host.processor.lastBlockSize, 64);
 }
 
 TEST (Lifecycle, aPreparationWithoutASampleRateIsIgnored)

@@ -53,8 +53,11 @@ struct BandPainting : BandDisplay
 
     void play (float amplitude)
     {
+        auto tone = test::constant (4097, 0, 0);
+        for (int i = 0; i < tone.getNumSamples(); i += 2)
+            tone.setSample (1, i, i % 4 == 0 ? amplitude : -amplitude);
         processor.sideFeed.prepare (4096);
-        processor.sideFeed.pushBuffer (test::constant (4097, amplitude, amplitude));
+        processor.sideFeed.pushBuffer (tone);
         tick();
     }
 };
@@ -203,7 +206,7 @@ TEST_F (BandPainting, theAnalysersRunOnlyForAViewAndKeepTheirFloorWhenThereIsNoR
 {
     processor.setRateAndBufferSizeDetails (48000.0, 4096);
     set ("MS_View", 0.0f);
-    play (0.005f); // reads -40 dB at 0 Hz
+    play (0.01f);
     EXPECT_TRUE (display->sideAnalyser.rightPath.isEmpty());
 
     set ("Side_View", 1.0f);
@@ -211,7 +214,7 @@ TEST_F (BandPainting, theAnalysersRunOnlyForAViewAndKeepTheirFloorWhenThereIsNoR
     for (const auto height : { 541, 22, 5 })
     {
         display->setSize (217, height);
-        play (0.005f);
+        play (0.01f);
         paint();
         EXPECT_NEAR (display->sideAnalyser.rightPath.getBounds().getRight(),
                      108.5f + 78.5f * (1.0f + 40.0f / floorDb), 0.01f)
