@@ -169,7 +169,7 @@ TEST_F (Spectrum, fallsInThreeTenthsOfASecondAtEveryRate)
 TEST_F (Spectrum, showsNoClickWhereAStalledWindowHasMissedSound)
 {
     startToWatch (48000);
-    const auto signal = tone (110, 1.3);
+    const auto signal = tone (110, 1.15);
     play (std::span (signal).first (48000)); // more than the feed holds
     watch ({ signal.begin() + 48000, signal.end() });
     EXPECT_NEAR (midPeak().levelDb, -12.3f, 0.4f);
