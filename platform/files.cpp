@@ -61,7 +61,7 @@ std::string temporaryName()
     return std::to_string (std::uniform_int_distribution<std::uint64_t>() (random)) + ".tmp";
 }
 
-bool replaceAsSpelled (const std::string& target, std::string_view bytes, native::Flush flush)
+bool replace (const std::string& target, std::string_view bytes, native::Flush flush)
 {
     const std::string folder (folderPartOf (target));
     return target != folder && native::writeAndRename (folder + temporaryName(), target, bytes, flush);
@@ -70,12 +70,17 @@ bool replaceAsSpelled (const std::string& target, std::string_view bytes, native
 
 bool replaceFile (std::string_view path, std::string_view bytes)
 {
-    return replaceAsSpelled (native::spellingOnDisk (path), bytes, native::Flush::toDisk);
+    return replaceFileAsSpelled (native::spellingOnDisk (path), bytes);
+}
+
+bool replaceFileAsSpelled (const std::string& path, std::string_view bytes)
+{
+    return replace (path, bytes, native::Flush::toDisk);
 }
 
 bool replaceDisposableFile (const std::string& path, std::string_view bytes)
 {
-    return replaceAsSpelled (path, bytes, native::Flush::none);
+    return replace (path, bytes, native::Flush::none);
 }
 
 void createFolders (std::string_view path)

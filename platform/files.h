@@ -42,11 +42,12 @@ bool replaceFile (std::string_view path, std::string_view bytes);
 bool appendToFile (std::string_view path, std::string_view bytes);
 
 // On a case-sensitive file system, looking for a name that is missing or spelled in another case costs a
-// listing of its folder. Callers that keep listings themselves avoid that with these three functions. The
-// first gives the path as the system needs it, or an empty one when there can be no such file; the others
-// take such a path.
+// listing of its folder. Callers that keep listings themselves avoid that with these functions. The first
+// gives the path as the system needs it, or an empty one when there can be no such file; the others take such
+// a path.
 std::string exactSpellingOf (std::string_view path);
 bool fileExistsAsSpelled (const std::string& path);
+bool replaceFileAsSpelled (const std::string& path, std::string_view bytes);
 
 // As replaceFile, for files that can be made again: it doesn't flush to the disk, so after a power failure
 // the file may be cut short or hold zeros.

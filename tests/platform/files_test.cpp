@@ -11,8 +11,7 @@
 #ifdef _WIN32
 #include "platform/windows/wide_text.h"
 #else
-#include <csignal>
-#include <sys/resource.h>
+#include "tests/support/full_disk.h"
 #endif
 
 namespace platform
@@ -216,17 +215,10 @@ TEST_F (Files, stayAsTheyWereWhileSomebodyKeepsThemOpen)
 TEST_F (Files, stayAsTheyWereWhenTheDiskFillsUp)
 {
     const auto path = folder.write ("lead.v2p", "old");
-
-    rlimit usual;
-    getrlimit (RLIMIT_FSIZE, &usual);
-    const rlimit tight { 100, usual.rlim_max };
-    const auto usualHandler = std::signal (SIGXFSZ, SIG_IGN);
-    setrlimit (RLIMIT_FSIZE, &tight);
-    const bool replaced = replaceFile (path, std::string (1000, 'n'));
-    setrlimit (RLIMIT_FSIZE, &usual);
-    std::signal (SIGXFSZ, usualHandler);
-
-    EXPECT_FALSE (replaced);
+    {
+        const test::FullDisk disk (100);
+        EXPECT_FALSE (replaceFile (path, std::string (1000, 'n')));
+    }
     EXPECT_EQ (folder.read ("lead.v2p"), "old");
     EXPECT_EQ (filesIn(), Names { "lead.v2p" });
 }

@@ -1,6 +1,7 @@
 // Stores and recalls whole states as preset files.
 #include "plugin/processor/presets/preset_manager.h"
 
+#include "platform/files.h"
 #include "plugin/processor/parameters/stored_trees.h"
 
 namespace orvanthelium::Services
@@ -70,7 +71,8 @@ PresetManager::SaveResult PresetManager::savePreset (const juce::String& name)
 
     auto preset = valueTreeState.copyState();
     preset.setProperty (presetNameKey, name, nullptr);
-    if (! preset.createXml()->writeTo (file))
+    if (! platform::replaceFileAsSpelled (file.getFullPathName().toStdString(),
+                                          preset.toXmlString().toStdString()))
         return SaveResult::failed;
 
     currentPreset = name;

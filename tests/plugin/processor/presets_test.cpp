@@ -4,6 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#if JUCE_LINUX
+#include "tests/support/full_disk.h"
+#endif
+
 namespace orvanthelium
 {
 namespace
@@ -96,6 +100,36 @@ TEST_F (Presets, aFailedSaveIsToldAndLeavesTheOldName)
     EXPECT_EQ (presets.savePreset ("New"), SaveResult::failed);
     EXPECT_EQ (presets.getCurrentPreset(), "Old");
 }
+
+#if JUCE_LINUX
+TEST_F (Presets, theOldOneSurvivesADiskThatFillsUpWhileItIsReplaced)
+{
+    presets.savePreset ("Master");
+    const auto old = folder.read ("user/Master.orvanpreset");
+    set ("WidthLow", 150);
+
+    for (const auto room : { std::size_t (0), std::size_t (1000), old.size() - 1 })
+    {
+        {
+            const test::FullDisk disk (room);
+            EXPECT_EQ (presets.savePreset ("Master"), SaveResult::failed) << room;
+        }
+        EXPECT_TRUE (folder.read ("user/Master.orvanpreset") == old) << room;
+        EXPECT_EQ (presets.userPresetFolder.getNumberOfChildFiles (juce::File::findFiles), 1) << room;
+    }
+}
+
+TEST_F (Presets, thatDifferInCaseOnlyAreTwo)
+{
+    set ("WidthLow", 150);
+    presets.savePreset ("Master");
+    set ("WidthLow", 20);
+    presets.savePreset ("master");
+
+    presets.loadPreset ("Master");
+    EXPECT_EQ (get ("WidthLow"), 150);
+}
+#endif
 
 TEST_F (Presets, theUsersWinsOverTheFactorysAndOnlyItCanBeDeleted)
 {
