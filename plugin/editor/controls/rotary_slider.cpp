@@ -2,7 +2,6 @@
 #include "plugin/editor/controls/rotary_slider.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <span>
 
@@ -74,12 +73,7 @@ void RotarySliderWithLabels::closeValueBox()
 
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
 {
-    constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
-
-    // A slider that holds NaN finds its value changed every time it looks, and notifies itself for ever.
-    const auto typed =
-        label->getText().replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue();
-    setValueAsGesture (std::isfinite (typed) ? std::clamp (typed, getMinimum(), getMaximum()) : 0.0);
+    setValueAsGesture (getValueFromText (label->getText()));
     closeValueBox();
 }
 

@@ -3,6 +3,8 @@
 
 #include "plugin/processor/parameters/parameter_ids.h"
 
+#include <algorithm>
+#include <cmath>
 #include <variant>
 
 namespace orvanthelium
@@ -27,6 +29,16 @@ struct BandCount
 
 using Kind = std::variant<Switch, Number, BandCount>;
 
+// Reads what people type, in the window and in a host's own list of parameters: with a comma or a point, with
+// a unit or without. Whatever is no number counts as 0.
+float typedNumber (const juce::String& text, float lowest, float highest)
+{
+    constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
+
+    const auto number = text.replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue();
+    return float (std::clamp<double> (std::isfinite (number) ? number : 0, lowest, highest));
+}
+
 std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, Switch kind)
 {
     return std::make_unique<juce::AudioParameterBool> (id, id, kind.initial);
@@ -36,13 +48,18 @@ std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& i
 {
     return std::make_unique<juce::AudioParameterFloat> (
         id, id, juce::NormalisableRange<float> (kind.start, kind.end, kind.step), kind.initial,
-        juce::AudioParameterFloatAttributes().withStringFromValueFunction (kind.text));
+        juce::AudioParameterFloatAttributes()
+            .withStringFromValueFunction (kind.text)
+            .withValueFromStringFunction ([kind] (const juce::String& text)
+                                          { return typedNumber (text, kind.start, kind.end); }));
 }
 
 std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, BandCount kind)
 {
     return std::make_unique<juce::AudioParameterChoice> (
-        id, id, juce::StringArray { "1.0", "2.0", "3.0", "4.0" }, kind.initial - 1);
+        id, id, juce::StringArray { "1.0", "2.0", "3.0", "4.0" }, kind.initial - 1,
+        juce::AudioParameterChoiceAttributes().withValueFromStringFunction (
+            [] (const juce::String& text) { return int (typedNumber (text, 1, 4)) - 1; }));
 }
 
 // One parameter, or the same one for each band.

@@ -81,6 +81,8 @@ TEST (Parameters, theHostSeesThemInTheirOrderWithTheirRangesAndDefaults)
             EXPECT_EQ (parameter->getCurrentValueAsText(), row.initial);
             EXPECT_EQ (parameter->getText (0, 100), row.lowest);
             EXPECT_EQ (parameter->getText (1, 100), row.highest);
+            EXPECT_EQ (parameter->getValueForText (row.lowest), 0);
+            EXPECT_EQ (parameter->getValueForText (row.highest), 1);
         }
     }
 }
@@ -94,6 +96,34 @@ TEST (Parameters, theCorrelationTargetShowsTwoDigitsBeforeThePoint)
         host.set ("CorrelationTarget_Low", value);
         EXPECT_EQ (host.processor.parameters.getParameter ("CorrelationTarget_Low")->getCurrentValueAsText(),
                    text);
+    }
+}
+
+TEST (Parameters, takeTextsAsPeopleTypeThem)
+{
+    struct Case
+    {
+        const char *id, *typed, *understood;
+    };
+
+    test::ProcessorFixture host;
+    for (const auto& c : { Case { "Bands", "4", "4.0" },
+                           { "Bands", "2,0", "2.0" },
+                           { "Bands", "9", "4.0" },
+                           { "Bands", "many", "1.0" },
+                           { "Gain_In", "3,5", "3.5" },
+                           { "Gain_In", "-3.5dB", "-3.5" },
+                           { "Gain_In", "\u22122.5", "-2.5" },
+                           { "Gain_In", "1e300", "12.0" },
+                           { "Gain_In", "nan", "0.0" },
+                           { "LowMid_CrossoverFreq", "500 Hz", "500" },
+                           { "Balance_Low", "-1,5 dB", "-1.5 dB " },
+                           { "CorrelationTarget_Low", "7,5 %", "07.5" },
+                           { "LinearPhase", "1", "On" } })
+    {
+        const auto& parameter = *host.processor.parameters.getParameter (c.id);
+        const auto value = parameter.getValueForText (juce::String::fromUTF8 (c.typed));
+        EXPECT_EQ (parameter.getText (value, 100), c.understood) << c.id << " " << c.typed;
     }
 }
 
