@@ -68,6 +68,7 @@ void RotarySliderWithLabels::openValueBox()
 
 void RotarySliderWithLabels::closeValueBox()
 {
+    hideTextBox (false);
     setTextBoxStyle (NoTextBox, false, 0, 0);
 }
 
@@ -114,6 +115,13 @@ void RotarySliderWithLabels::mouseExit (const juce::MouseEvent&)
 void RotarySliderWithLabels::ExitWatcher::mouseExit (const juce::MouseEvent& event)
 {
     mouseStayedOnKnob = knob.getLocalBounds().contains (event.getEventRelativeTo (&knob).getPosition());
+}
+
+// JUCE's slider would drop what has been typed.
+void RotarySliderWithLabels::mouseDown (const juce::MouseEvent& event)
+{
+    closeValueBox();
+    Slider::mouseDown (event);
 }
 
 void RotarySliderWithLabels::mouseDoubleClick (const juce::MouseEvent& event)

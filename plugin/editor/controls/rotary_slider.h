@@ -32,7 +32,7 @@ public:
     // As one gesture, so that a host which is writing automation records it.
     void setValueAsGesture (double value);
 
-    // Drops what has been typed but not confirmed.
+    // Takes what has been typed.
     void closeValueBox();
 
     bool isValueBoxShown() const { return getTextBoxHeight() != 0; }
@@ -41,6 +41,7 @@ public:
     void paint (juce::Graphics&) override;
     void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 

@@ -412,7 +412,7 @@ TEST_F (Controls, theValueBoxClosesOnAClickElsewhereOrWhenTheMouseComesBack)
     EXPECT_EQ (valueBoxOf (knob), nullptr);
 }
 
-TEST_F (Controls, aClickElsewhereOrTheWheelConfirmsWhatWasTyped)
+TEST_F (Controls, everyClickAndTheWheelConfirmWhatWasTyped)
 {
     auto& knob = editor->leftTouch[0].spreadKnob;
 
@@ -426,6 +426,19 @@ TEST_F (Controls, aClickElsewhereOrTheWheelConfirmsWhatWasTyped)
     screen.turnWheel (screen.centreOf (knob), 1);
     EXPECT_NEAR (get ("SpreadLow"), 20.3f, 1e-4f);
     EXPECT_EQ (valueBoxOf (knob), nullptr);
+
+    const auto rim = screen.centreOf (knob) + Screen::Point (0, 20);
+    for (const bool leavesFirst : { false, true })
+    {
+        set ("SpreadLow", 0);
+        screen.doubleClick (knob);
+        screen.type ("15");
+        if (leavesFirst)
+            screen.moveTo ({ 40, 40 });
+        screen.click (rim);
+        EXPECT_NEAR (get ("SpreadLow"), 15, 1e-4f) << leavesFirst;
+        EXPECT_EQ (valueBoxOf (knob), nullptr);
+    }
 }
 
 TEST_F (Controls, slidersShowTheirValueAsAFrameAndANumber)
