@@ -12,8 +12,10 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # By default ccache reuses no file with __DATE__, as in juce_core, and none with a precompiled header.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_NOHASHDIR=1 ${CCACHE})
+    # By default ccache reuses no file with __DATE__, as in juce_core, none with a precompiled header, and none of
+    # another clone.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_NOHASHDIR=1
+        CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} ${CCACHE})
 endif()
 
 if(SANITIZER)

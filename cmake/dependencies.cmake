@@ -25,6 +25,12 @@ if(WITH_TESTS)
     target_compile_options(gtest PRIVATE -Wno-restrict) # a false alarm of GCC 12
 endif()
 
+# Debian's JUCE has faults that users notice, so we build from a copy with the patches of cmake/juce/.
+file(GLOB patches CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/cmake/juce/*.patch)
+set(patcher ${PROJECT_SOURCE_DIR}/scripts/patch-juce)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${patches} ${patcher})
+execute_process(COMMAND ${patcher} ${PROJECT_BINARY_DIR}/juce COMMAND_ERROR_IS_FATAL ANY)
+set(JUCE_DIR ${PROJECT_BINARY_DIR}/juce/cmake)
 find_package(JUCE 7.0.5 CONFIG REQUIRED)
 find_package(PNG REQUIRED) # Debian's JUCE comes without its own copies of these two
 add_static_dependency(jpeg jpeglib.h)

@@ -1,6 +1,6 @@
--- ardour7-lua make_session.lua FOLDER NAME [PARAMETER=VALUE]...
+-- ardour7-lua make_session.lua FOLDER NAME [preset=LABEL] [PARAMETER=VALUE]...
 -- Makes a session with an empty stereo track, in two snapshots: "dry", and NAME with the module on the master.
--- Values run from 0 to 1.
+-- The preset is one of Ardour's own list. Values run from 0 to 1.
 local folder, name = arg[1], arg[2]
 
 local session = assert (create_session (folder, name, 48000), "no session")
@@ -19,7 +19,11 @@ end
 
 for i = 3, #arg do
     local id, value = arg[i]:match ("(.+)=(.+)")
-    assert (ARDOUR.LuaAPI.set_processor_param (module, assert (indexOf[id], id), tonumber (value)), id)
+    if id == "preset" then
+        assert (plugin:load_preset (plugin:preset_by_label (value)), value)
+    else
+        assert (ARDOUR.LuaAPI.set_processor_param (module, assert (indexOf[id], id), tonumber (value)), id)
+    end
 end
 
 sleep (0.5) -- the values reach the module with a block

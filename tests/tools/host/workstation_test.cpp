@@ -1,5 +1,6 @@
 // The finished module in a real workstation: Ardour scans it, loads a session with it and exports at once.
 #include "tests/tools/host/host_runs.h"
+#include "tools/host/hosting/hosted_module.h"
 
 #include <iostream>
 
@@ -169,6 +170,23 @@ TEST_F (Ardour, exportsThePreampFromTheStart)
     // The region fades in during its first milliseconds.
     const Sound early (wet->getArrayOfWritePointers(), 2, kSampleRate / 100, kSampleRate * 9 / 100);
     EXPECT_NEAR (levelDb (early, 3000, kSampleRate) - levelDb (early, 1000, kSampleRate), -42.4, 0.1);
+}
+
+TEST_F (Ardour, loadsAPresetOfItsOwnList)
+{
+    struct PresetFile : juce::ExtensionsVisitor
+    {
+        void visitVST3Client (const VST3Client& client) override { content = client.getPreset(); }
+        juce::MemoryBlock content;
+    } preset;
+
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    host::HostedModule (inRepository ("dist/linux/ORVANTHELIUM.vst3")).plugin().getExtensions (preset);
+    const auto file = home.getChildFile (".vst3/presets/Studio QRV/ORVANTHELIUM/Mine.vstpreset");
+    ASSERT_TRUE (file.create().wasOk()
+                 && file.replaceWithData (preset.content.getData(), preset.content.getSize()));
+
+    makeSession (noise (kLength), { "preset=Mine" });
 }
 } // namespace
 } // namespace test

@@ -1,0 +1,85 @@
+// The module in a host that keeps to no order of calls.
+#include "tests/tools/host/played_module.h"
+
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/ivstcomponent.h>
+
+#include <thread>
+
+namespace test
+{
+namespace
+{
+using namespace Steinberg;
+
+struct DirectModule : PlayedModule, juce::ExtensionsVisitor
+{
+    DirectModule()
+    {
+        plugin.getExtensions (*this);
+        component->queryInterface (Vst::IAudioProcessor::iid, reinterpret_cast<void**> (&processor));
+    }
+
+    ~DirectModule() override { processor->release(); }
+
+    void visitVST3Client (const VST3Client& client) override { component = client.getIComponentPtr(); }
+
+    Vst::IComponent* component = nullptr;
+    Vst::IAudioProcessor* processor = nullptr;
+};
+
+Vst::AudioBusBuffers busOf (Sound& sound)
+{
+    Vst::AudioBusBuffers bus;
+    bus.numChannels = sound.getNumChannels();
+    bus.channelBuffers32 = const_cast<float**> (sound.getArrayOfWritePointers());
+    return bus;
+}
+
+TEST (Module, fillsEveryBlockThatAHostPlaysWhileItActivatesIt)
+{
+    constexpr int longBlock = 4096;
+    DirectModule module;
+    module.prepare(); // switches the buses on
+    std::atomic<int> unfilledBlocks = 0;
+    const std::jthread audio (
+        [&] (const std::stop_token& end)
+        {
+            auto input = noise (longBlock);
+            Sound output (2, longBlock);
+            auto inputBus = busOf (input), outputBus = busOf (output);
+            Vst::ProcessData block;
+            block.numSamples = longBlock;
+            block.numInputs = block.numOutputs = 1;
+            block.inputs = &inputBus;
+            block.outputs = &outputBus;
+
+            constexpr float unfilled = 1000;
+            while (! end.stop_requested())
+            {
+                juce::FloatVectorOperations::fill (output.getWritePointer (1), unfilled, longBlock);
+                module.processor->process (block);
+                unfilledBlocks += output.getSample (1, longBlock - 1) == unfilled;
+            }
+        });
+
+    for (int round = 0; round < 1000; ++round)
+    {
+        Vst::ProcessSetup setup { Vst::kRealtime, Vst::kSample32, round % 2 == 0 ? 512 : longBlock, 48000 };
+        module.component->setActive (false);
+        module.processor->setupProcessing (setup);
+        module.component->setActive (true);
+    }
+    EXPECT_EQ (unfilledBlocks, 0);
+}
+
+TEST (Module, refusesASecondInput)
+{
+    const DirectModule module;
+    Vst::SpeakerArrangement stereo[] { Vst::SpeakerArr::kStereo, Vst::SpeakerArr::kStereo };
+    module.component->setActive (false);
+    EXPECT_EQ (module.processor->setBusArrangements (stereo, 2, stereo, 1), kResultFalse);
+    EXPECT_EQ (module.processor->setBusArrangements (stereo, 1, stereo, 1), kResultTrue);
+}
+} // namespace
+} // namespace test

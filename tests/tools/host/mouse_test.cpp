@@ -1,0 +1,111 @@
+// The built module's windows on a real screen, with a mouse, as a workstation shows them.
+#include "tests/tools/host/played_module.h"
+
+#include <X11/extensions/XTest.h>
+
+namespace test
+{
+namespace
+{
+class ShownModule : public PlayedModule
+{
+public:
+    explicit ShownModule (int x)
+    {
+        window.setTitleBarHeight (0);
+        window.setContentOwned (plugin.createEditorIfNeeded(), true);
+        window.setTopLeftPosition (x, 0);
+        window.setVisible (true);
+        run (1000);
+    }
+
+    ~ShownModule() { close(); }
+
+    void close() { window.clearContentComponent(); }
+
+    void pointAt (int x, int y)
+    {
+        const auto place = window.getContentComponent()->getScreenPosition().translated (x, y);
+        for (const int distance : { 5, 0 })
+        {
+            XTestFakeMotionEvent (display.get(), -1, place.x - distance, place.y, CurrentTime);
+            run (200);
+        }
+    }
+
+    void press (unsigned mouseButton = Button1)
+    {
+        for (const bool down : { true, false })
+        {
+            XTestFakeButtonEvent (display.get(), mouseButton, down, CurrentTime);
+            run (100);
+        }
+        run (300);
+    }
+
+    void click (int x, int y)
+    {
+        pointAt (x, y);
+        press();
+    }
+
+    void takeFocusBack()
+    {
+        XSetInputFocus (display.get(), Window (window.getWindowHandle()), RevertToParent, CurrentTime);
+        run (300);
+    }
+
+    float value (const juce::String& id)
+    {
+        for (const auto* parameter : plugin.getParameters())
+            if (parameter->getName (64) == id)
+                return parameter->getValue();
+        return -1;
+    }
+
+private:
+    void run (int milliseconds)
+    {
+        XFlush (display.get());
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+    }
+
+    const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
+                                                                        XCloseDisplay };
+    juce::DocumentWindow window { "host", juce::Colours::black, 0 };
+};
+
+TEST (Mouse, turnsTheKnobUnderItAfterAClickInAnotherInstance)
+{
+    ShownModule left (0), right (290);
+    left.click (150, 40); // where the other window doesn't cover it
+    const float before = right.value ("Gain_Out");
+    right.pointAt (895, 415);
+    right.press (Button4); // the wheel
+    EXPECT_GT (right.value ("Gain_Out"), before);
+    EXPECT_EQ (left.value ("Gain_Out"), before);
+}
+
+TEST (Mouse, actsInAWindowAfterAnotherInstanceClosedItsOwn)
+{
+    ShownModule left (0), right (290);
+    left.close();
+    right.click (895, 621);
+    EXPECT_EQ (right.value ("Mid_Solo"), 1);
+}
+
+TEST (Mouse, choosesAPresetThoughTheHostTakesTheFocusBack)
+{
+    // In the right half of the screen the menu opens to the left of the mouse.
+    ShownModule module (0);
+    module.click (353, 777);
+    ASSERT_EQ (module.value ("LinearPhase"), 1);
+
+    module.click (895, 202);
+    module.takeFocusBack();
+    module.pointAt (850, 252); // "Default"
+    module.press();
+    EXPECT_EQ (module.value ("LinearPhase"), 0);
+}
+} // namespace
+} // namespace test
