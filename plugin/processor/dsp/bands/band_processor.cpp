@@ -172,44 +172,37 @@ void BandProcessor::applyLimiterStage (StereoBlock<Sample> band)
 {
     const auto [mid, side] = std::get<Path<Sample>> (paths).scratch.first (band.size());
     splitIntoMidAndSide (band, mid, side);
-    const bool metered = settings.metered && ! isDry();
-    const auto levelInDb = metered ? sideLevelDb (side) : 0;
-
-    limitSide (band, side);
+    sideDelay.process (side, bandLatency (sampleRate));
     if (settings.truePhase)
         midDelay.feed (mid);
     else
         midDelay.process (mid, bandLatency (sampleRate));
 
-    if (metered)
+    const bool metered = settings.metered && ! isDry();
+    const auto levelInDb = metered ? sideLevelDb (side) : sideLevelInDb.load();
+    limitSide (band, side);
+    if (settings.metered)
     {
+        // A band that is left as it is shows no reduction.
+        const bool reduces = metered && settings.limit && settings.correlationTarget > 0;
+        const auto levelOutDb = reduces ? sideLevelDb (side) : levelInDb;
         sideLevelInDb = levelInDb;
-        sideLevelOutDb = settings.limit && settings.correlationTarget > 0 ? sideLevelDb (side) : levelInDb;
+        sideLevelOutDb = levelOutDb;
     }
 
     joinMidAndSide (mid, side, band);
 }
 
-// Either way the side comes out late by the look-ahead.
 template <typename Sample>
 void BandProcessor::limitSide (StereoBlock<Sample> band, std::span<Sample> side)
 {
     if (limiting.isOff())
-    {
-        limiter.rest (side);
-        sideDelay.process (side, bandLatency (sampleRate));
-        return;
-    }
-
+        return limiter.rest();
     if (limiting.isOn())
-    {
-        sideDelay.feed (side);
-        limiter.process (band, side);
-        return;
-    }
+        return limiter.process (band, side);
 
     const auto unlimited = std::span (std::get<Path<Sample>> (paths).unlimitedSide).first (side.size());
-    sideDelay.process (side, unlimited, bandLatency (sampleRate));
+    std::ranges::copy (side, unlimited.begin());
     limiter.process (band, side);
     limiting.mix (unlimited, side, side);
     limiting.advance (side.size());

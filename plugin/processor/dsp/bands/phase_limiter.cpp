@@ -77,7 +77,6 @@ void PhaseLimiter::prepare (double newSampleRate, int maximumBlockSize)
     updateCoefficients();
     smoothedDb = 0;
 
-    lookaheadDelay.prepare (bandLatency (sampleRate));
     gainRamp.prepare (int (rampSeconds * sampleRate), maximumBlockSize);
     gains.resize (std::size_t (maximumBlockSize));
 }
@@ -85,7 +84,6 @@ void PhaseLimiter::prepare (double newSampleRate, int maximumBlockSize)
 void PhaseLimiter::clear()
 {
     smoothedDb = 0;
-    lookaheadDelay.clear();
     gainRamp.clear();
 }
 
@@ -117,14 +115,11 @@ void PhaseLimiter::process (StereoBlock<Sample> band, std::span<Sample> side)
                         applyBallistics (gainsDb);
                     });
     gainRamp.process (gainsDb);
-    lookaheadDelay.process (side, bandLatency (sampleRate));
     bridges::runOn (instructions, [=]<int> { applyGains (gainsDb, side); });
 }
 
-template <typename Sample>
-void PhaseLimiter::rest (std::span<Sample> side)
+void PhaseLimiter::rest()
 {
-    lookaheadDelay.feed (side);
     if (std::exchange (smoothedDb, 0) != 0)
         gainRamp.clear();
 }
@@ -157,6 +152,4 @@ void PhaseLimiter::applyBallistics (std::span<float> reductionsDb)
 
 template void PhaseLimiter::process (StereoBlock<float>, std::span<float>);
 template void PhaseLimiter::process (StereoBlock<double>, std::span<double>);
-template void PhaseLimiter::rest (std::span<float>);
-template void PhaseLimiter::rest (std::span<double>);
 } // namespace orvanthelium

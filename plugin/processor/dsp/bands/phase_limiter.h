@@ -3,7 +3,6 @@
 
 #include "bridges/instruction_set.h"
 #include "plugin/processor/dsp/bands/gain_ramp.h"
-#include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/dsp/stereo_block.h"
 
 namespace orvanthelium
@@ -23,7 +22,7 @@ LimiterStrength strengthFor (float correlationTarget, bool fullSlope);
 // The limiter's static curve, in dB and never above 0.
 float reductionFor (float sideOverMidDb, const LimiterStrength& strength);
 
-// In samples: the 5 ms by which the limiter looks ahead, and for which all else in a band waits.
+// In samples: the 5 ms by which the limiter looks ahead, and for which the whole band waits.
 int bandLatency (double sampleRate);
 
 class PhaseLimiter
@@ -33,14 +32,13 @@ public:
     void clear();
     void setStrength (const LimiterStrength& newStrength);
 
-    // Lowers `side` by the levels of the band's mid and side; the band is only read. The side comes out
-    // delayed by the look-ahead, and rounded to single precision.
+    // Lowers `side`, which comes late by the look-ahead, by the levels of the band's mid and side. The band
+    // is only read. The side comes out rounded to single precision.
     template <typename Sample>
     void process (StereoBlock<Sample> band, std::span<Sample> side);
 
-    // In place of `process` while the limiter is off: feeds the look-ahead delay, and drops all reductions.
-    template <typename Sample>
-    void rest (std::span<Sample> side);
+    // In place of `process` while the limiter is off: drops all reductions.
+    void rest();
 
 private:
     void updateCoefficients();
@@ -50,7 +48,6 @@ private:
     double sampleRate = 0;
     LimiterStrength strength;
     double attackCoefficient = 0, releaseCoefficient = 0, smoothedDb = 0;
-    SampleDelay lookaheadDelay;
     GainRamp gainRamp;
     std::vector<float> gains;
 };

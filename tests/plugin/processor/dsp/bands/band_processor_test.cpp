@@ -172,6 +172,39 @@ TYPED_TEST (Band, limitsASideThatExceedsTheMid)
     EXPECT_NEAR (this->band.correlation, -1, 1e-4);
 }
 
+TYPED_TEST (Band, showsOnlyReductionsThatItMakes)
+{
+    const auto shownDb = [this] { return this->band.sideLevelOutDb - this->band.sideLevelInDb; };
+
+    // Hits over something quiet in the middle. Their side stays 20 dB below their mid.
+    Signal<TypeParam> drums (24000, TypeParam (0.01), TypeParam (0.01));
+    for (std::size_t i = 0; i < drums.size(); ++i)
+        if (i % 7000 > 5000)
+        {
+            drums.left[i] += TypeParam (0.55);
+            drums.right[i] += TypeParam (0.45);
+        }
+    for (const bool truePhase : { false, true })
+        for (const float target : { 0.0f, 100.0f })
+            drums.inBlocksOf (512,
+                              [&] (auto block)
+                              {
+                                  this->processed (
+                                      Signal (block),
+                                      { .truePhase = truePhase, .limit = true, .correlationTarget = target });
+                                  EXPECT_NEAR (shownDb(), 0, 1e-3) << target;
+                              });
+
+    for (const auto& leftAsItIs :
+         { BandSettings { .powerOn = false, .limit = true }, { .bypass = true, .limit = true } })
+    {
+        this->processed (Signal<TypeParam> (48000, TypeParam (0.3), TypeParam (-0.1)), { .limit = true });
+        EXPECT_LT (shownDb(), -3);
+        this->processed (Signal<TypeParam> (512), leftAsItIs);
+        EXPECT_EQ (shownDb(), 0);
+    }
+}
+
 TYPED_TEST (Band, publishesOnlyWhatItHasMeasured)
 {
     const auto publishedAfter = [this] (const BandSettings& settings)

@@ -11,10 +11,10 @@ namespace orvanthelium
 namespace
 {
 // The limiter's output for this side signal while it takes its levels from `band`.
-std::vector<float> limited (Signal<float> band, std::vector<float> side, double sampleRate = 48000)
+std::vector<float> limited (Signal<float> band, std::vector<float> side)
 {
     PhaseLimiter limiter;
-    limiter.prepare (sampleRate, int (band.size()));
+    limiter.prepare (48000, int (band.size()));
     limiter.setStrength (strengthFor (100, true));
     limiter.process (band.block(), std::span (side));
     return side;
@@ -70,13 +70,6 @@ TEST (PhaseLimiter, settlesWhereTheLevelsFloorAndTheGainsFloorPutIt)
             << c.left;
 }
 
-TEST (PhaseLimiter, looksAheadByFiveMilliseconds)
-{
-    for (const auto& [sampleRate, delay] : { std::pair { 44100, 220 }, { 48000, 240 }, { 96000, 480 } })
-        EXPECT_EQ (limited (Signal<float> (512, 1, 1), Signal<float>::impulse (512, 1, 0).left, sampleRate),
-                   Signal<float>::impulse (512, 1, 0).delayedBy (std::size_t (delay)).left);
-}
-
 TEST (PhaseLimiter, reachesAReductionTwentyMillisecondsAfterFindingIt)
 {
     Signal<float> band (2000, 1, 1);
@@ -85,7 +78,7 @@ TEST (PhaseLimiter, reachesAReductionTwentyMillisecondsAfterFindingIt)
 
     EXPECT_NEAR (gains[500], 1, 1e-4);
     EXPECT_LT (gains[501], 0.999f);
-    EXPECT_EQ (std::min_element (gains.begin() + 240, gains.end()) - gains.begin(), 500 + 960);
+    EXPECT_EQ (std::ranges::min_element (gains) - gains.begin(), 500 + 960);
 }
 
 TEST (PhaseLimiter, recoversFromLevelsThatAreNotFinite)

@@ -43,16 +43,13 @@ public:
         }
         drawRamps (oldCount);
 
-        lookahead.process (side, int (0.005 * sampleRate));
         for (std::size_t i = 0; i < side.size(); ++i)
             side[i] = float (side[i]) * juce::Decibels::decibelsToGain (history[i]);
         history.erase (history.begin(), history.begin() + std::ptrdiff_t (side.size()));
     }
 
-    template <typename Sample>
-    void rest (std::vector<Sample>& side)
+    void rest()
     {
-        lookahead.process (side, int (0.005 * sampleRate));
         std::ranges::fill (history, 0.0f);
         state = 0;
     }
@@ -91,7 +88,6 @@ private:
     float slope = 0;
     bool fullSlope = false;
     std::vector<float> history;
-    PlainDelay lookahead;
 };
 
 template <typename Sample>
@@ -134,6 +130,8 @@ public:
         const bool isWet = settings.powerOn && ! settings.bypass;
         if (isWet)
             std::tie (sideLevelInDb, sideLevelOutDb) = levels;
+        else
+            sideLevelOutDb = sideLevelInDb;
         for (std::size_t i = 0; i < band.size(); ++i)
         {
             const auto weight = effect.next (isWet);
@@ -278,11 +276,11 @@ private:
         auto mid = band, side = band;
         scale (mid, constant (1), constant (0));
         scale (side, constant (0), constant (1));
+        sideDelay.process (side.left, int (fs * 0.005));
         const auto levelIn = levelDb (side.left);
 
         auto limited = side.left, lateMid = mid.left;
-        settings.limit || limiting.position > 0 ? limiter.process (band, limited) : limiter.rest (limited);
-        sideDelay.process (side.left, int (fs * 0.005));
+        settings.limit || limiting.position > 0 ? limiter.process (band, limited) : limiter.rest();
         midDelay.process (lateMid, int (fs * 0.005));
         for (std::size_t i = 0; i < band.size(); ++i)
             side.left[i] = Sample (std::lerp (side.left[i], limited[i], limiting.next (settings.limit)));
