@@ -6,9 +6,7 @@
 #include "plugin/processor/dsp/crossovers/crossover_constraints.h"
 
 #include <array>
-#include <memory>
 #include <span>
-#include <vector>
 
 namespace orvanthelium
 {
