@@ -11,7 +11,7 @@ ParameterState::ParameterState (juce::AudioProcessor& owner)
     : AudioProcessorValueTreeState (owner, nullptr, "Parameters", createParameterLayout())
 {
     state.setProperty (presetNameKey, "", nullptr);
-    state.setProperty ("version", "1.0.0", nullptr);
+    state.setProperty ("version", "1.0.0", nullptr); // of the stored form: it doesn't follow the product's
 }
 
 void ParameterState::restore (juce::ValueTree stored)
