@@ -71,7 +71,7 @@ void LocationCaches::writeLocationCache (const ProgramEntry& entry)
         return;
 
     const auto bytes = fileBytesOf (record, form);
-    if (! file->text || *file->text != bytes || ! isNewerThanProgram (file->path, record))
+    if (! file->text || *file->text != bytes || ! isUpToDate (file->path, record))
         folder.replace (names->file, *file, bytes);
     index.put (folder, names->key, std::move (record));
 }
@@ -109,7 +109,7 @@ std::optional<CacheRecord> LocationCaches::findRecord (const Names& names, const
 
     const auto file = folder.claim (names.file);
     auto record = file && file->text ? CacheRecord::fromText (*file->text, form) : std::nullopt;
-    if (! record || ! describes (*record, listed) || ! isNewerThanProgram (file->path, *record))
+    if (! record || ! describes (*record, listed) || ! isUpToDate (file->path, *record))
         return {};
 
     // An index that was lost, or overwritten by another instance, fills up again.
@@ -140,12 +140,13 @@ bool LocationCaches::describes (const CacheRecord& record, const ListedProgram& 
         { return normalizePath (CoreString::concat (dataFolder, *container)) == recorded; });
 }
 
-// Also true when the program's file is gone: the program stays listed.
-bool LocationCaches::isNewerThanProgram (const std::string& cachePath, const CacheRecord& record)
+// Also true when the program's file is gone: the program stays listed. A save and the cache that follows it
+// may get the same time, since file systems count in steps of up to two seconds.
+bool LocationCaches::isUpToDate (const std::string& cachePath, const CacheRecord& record)
 {
     const auto program =
         finder.find (record.containerPath.isEmpty() ? record.programPath : record.containerPath);
     return platform::fileModificationTime (cachePath)
-           > (program ? platform::fileModificationTime (*program) : std::nullopt);
+           >= (program ? platform::fileModificationTime (*program) : std::nullopt);
 }
 } // namespace vorlan

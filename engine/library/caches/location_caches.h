@@ -36,7 +36,7 @@ private:
     std::optional<Names> namesFor (std::string_view programFile) const;
     std::optional<CacheRecord> findRecord (const Names& names, const ListedProgram& listed);
     bool describes (const CacheRecord& record, const ListedProgram& listed) const;
-    bool isNewerThanProgram (const std::string& cachePath, const CacheRecord& record);
+    bool isUpToDate (const std::string& cachePath, const CacheRecord& record);
 
     const LibrarySettings& settings;
     FileFinder& finder;
