@@ -66,6 +66,7 @@ struct ImportOptions
     bool keepSequence = false; // else a program goes to the location that has its name, if there is one
     int forcedIndex = -1;      // when not negative, every PROGRAM goes there
     bool resolveLazy = false;  // a PROGRAMLAZY document selects the location that has its file
+    bool stopAtPatch = false;  // a document with a PATCH fills nothing
 };
 
 struct ImportResult

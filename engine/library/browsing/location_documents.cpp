@@ -131,6 +131,9 @@ ImportResult LocationImport::read (std::string_view text)
         return { .location = 0, .ignored = true };
 
     ImportResult result { .patch = patchDocumentOf (*setup) };
+    if (result.patch.isSet() && options.stopAtPatch)
+        return result;
+
     const auto selected = setup->getIntOr (keyword::selectedProgram, -1);
     if (ProgramEntryList::isLocation (selected))
         result.location = selected;

@@ -204,20 +204,22 @@ void StateChunk::updateStretch()
 
 ImportResult StateChunk::import (std::string_view text)
 {
-    const auto fillLocations = [&]
+    const auto fillLocations = [&] (bool stopAtPatch)
     {
         const AudioGate::ProgramHold hold (parts.gate);
         return parts.library.locationFromProgramTree (
-            text, { .keepSequence = parts.settings.keepSequence, .resolveLazy = true });
+            text,
+            { .keepSequence = parts.settings.keepSequence, .resolveLazy = true, .stopAtPatch = stopAtPatch });
     };
 
-    auto found = fillLocations();
+    auto found = fillLocations (true);
     if (! found.patch.isSet())
         return found;
 
-    // The lists fill their locations from the files. The chunk's own program, with its edits, goes on top.
+    // The lists come first: they fill their locations from the files, and the chunk's own program, with its
+    // edits, goes on top. Only now does its name lead to its location.
     parts.setupLists.applySetupText (found.patch->toText (false, false), true);
-    return fillLocations();
+    return fillLocations (false);
 }
 
 // The chunk's lists may just have given the location another program.

@@ -366,6 +366,16 @@ TEST_F (Loading, equallyNamedProgramsOfTwoPacksAreTwo)
         select (first);
         processor->setbs (TextId::setupText, listing);
         EXPECT_NEAR (settledGain(), 0.25, 1e-12);
+
+        // A project that has one of them at a location of its own leaves the others alone.
+        boot().setbs (TextId::setupText, tag ("SETUP", listEntry (7, "Hall.v2p", inPack ("B"))));
+        select (7);
+        processor->setbs (TextId::programDescription, "edited");
+        const auto project = processor->getck (false);
+        boot().setck (project);
+        EXPECT_EQ (text (TextId::programDescription), "edited");
+        select (first);
+        EXPECT_EQ (text (TextId::programDescription), "");
     }
 }
 
