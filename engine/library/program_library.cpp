@@ -115,7 +115,9 @@ bool ProgramLibrary::writeListFile (std::string_view name, int bank)
 {
     const CoreLock::Hold hold (lock);
     const auto folder = CoreString::concat (parts->settings.dataPath, parts->settings.setupSubPath);
-    return orOutOfMemory ([&] { return vorlan::writeListFile (parts->locations, bank, folder, name); });
+    return orOutOfMemory (
+        [&]
+        { return vorlan::writeListFile (parts->locations, parts->selectedLocation, bank, folder, name); });
 }
 
 void ProgramLibrary::scanFolders (bool full)

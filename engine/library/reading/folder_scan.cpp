@@ -156,7 +156,8 @@ CoreString scanForPrograms (const LibrarySettings& settings, const ProgramEntryL
         const auto folder = platform::folderPartOf (path), name = path.substr (folder.size());
         if (name != std::exchange (previous, name) && name != texts::nullKeyword
             && ! known.contains (std::string (splitPath (name).name)))
-            appendListEntry (list, sequence++, { .fileName = name, .setup = folder });
+            appendListEntry (list,
+                             { .program = { .fileName = name, .setup = folder }, .sequence = sequence++ });
     }
 
     saveIfChanged (

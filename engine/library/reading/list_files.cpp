@@ -78,11 +78,14 @@ std::optional<std::vector<ListEntry>> readListEntries (std::string_view text)
     return entries;
 }
 
-void appendListEntry (CoreXml_& list, int sequence, const ListedProgram& program)
+void appendListEntry (CoreXml_& list, const ListEntry& entry)
 {
+    const auto& program = entry.program;
     auto& section = list.root()->firstChild()->addChild (keyword::program);
-    section.addChild (keyword::sequence).addChild (CoreNode::fromInt (sequence));
+    section.addChild (keyword::sequence).addChild (CoreNode::fromInt (entry.sequence));
     section.addChild (keyword::fileName).addChild (program.fileName);
+    if (entry.load)
+        section.addChild (keyword::load).addChild ("1");
     if (program.setup != texts::none && ! program.setup.isEmpty())
         section.addChild (keyword::vectorSubPath).addChild (program.setup);
     if (const auto patch = readTreeOrNull (program.patch))
@@ -144,8 +147,8 @@ void ListLoader::fill (int index, std::span<const ListEntry> entries, std::size_
     }
 }
 
-bool writeListFile (const ProgramEntryList& locations, int bank, const CoreString& folder,
-                    std::string_view name)
+bool writeListFile (const ProgramEntryList& locations, int selectedLocation, int bank,
+                    const CoreString& folder, std::string_view name)
 {
     if (! ProgramEntryList::isBank (bank) || name == texts::none || ! staysInFolder (name))
         return false;
@@ -160,7 +163,9 @@ bool writeListFile (const ProgramEntryList& locations, int bank, const CoreStrin
             // The text has no escape for it, so the entry would name another file.
             if (entry->originalFileName.find (texts::tagOpen) != 0 || entry->setup.find (texts::tagOpen) != 0)
                 return false;
-            appendListEntry (list, index, { entry->originalFileName, entry->setup, entry->patch });
+            appendListEntry (list, { .program = { entry->originalFileName, entry->setup, entry->patch },
+                                     .sequence = index,
+                                     .load = index == selectedLocation });
         }
 
     const auto path = CoreString::concat (folder, name);

@@ -20,7 +20,7 @@ struct ListEntry
 std::optional<std::vector<ListEntry>> readListEntries (std::string_view text);
 
 // For a document made by resetToElement (SETUP).
-void appendListEntry (CoreXml_& list, int sequence, const ListedProgram& program);
+void appendListEntry (CoreXml_& list, const ListEntry& entry);
 
 // Fills locations from a list's entries.
 struct ListLoader
@@ -41,7 +41,7 @@ private:
     void fill (int index, std::span<const ListEntry> entries, std::size_t position);
 };
 
-// False when nothing was written.
-bool writeListFile (const ProgramEntryList& locations, int bank, const CoreString& folder,
-                    std::string_view name);
+// Marks the selected location, which the engine boots with. False when nothing was written.
+bool writeListFile (const ProgramEntryList& locations, int selectedLocation, int bank,
+                    const CoreString& folder, std::string_view name);
 } // namespace vorlan

@@ -138,11 +138,11 @@ TEST_F (Lists, applyingATextTellsWhetherTheLocationHasAnotherFile)
     EXPECT_EQ (library->locationCategory (1, 0), "Warm ones");
 }
 
-TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsAndPatches)
+TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsPatchesAndSelection)
 {
     addBank ("Bank.v2s", { { "Lead.v2p", packed ("Lead", program ("Lead")) } });
-    const auto library =
-        withList (list (entry (100, "A") + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")));
+    const auto library = withList (list (entry (100, "A", tag ("LOAD", "1"))
+                                         + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")));
     ASSERT_TRUE (library->writeListFile ("Saved.xml", 1));
 
     const auto saved = folder.read ("Setups/Saved.xml");
@@ -151,7 +151,7 @@ TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsAndPatches)
     CoreXml_ document;
     document.parse (saved);
     EXPECT_EQ (document.toText (false, false),
-               list (entry (100, "A.xml") + entry (101, "Lead.v2p", kInBank + kPatch)));
+               list (entry (100, "A.xml", tag ("LOAD", "1")) + entry (101, "Lead.v2p", kInBank + kPatch)));
 
     const auto before = fieldsOf (*library);
     ASSERT_TRUE (library->loadListFile ("Saved.xml", 1, { .clearBank = true }));
