@@ -1,0 +1,112 @@
+// How JUCE, as we build it, behaves on a Windows desktop.
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <gtest/gtest.h>
+
+#include <windows.h>
+
+#include <dxgi.h>
+
+namespace test
+{
+namespace
+{
+struct HostWindow : juce::DocumentWindow
+{
+    HostWindow() : DocumentWindow ("host", juce::Colours::black, 0)
+    {
+        setSize (600, 400);
+        setVisible (true);
+        toFront (true);
+        run (500);
+    }
+
+    static void run (int milliseconds)
+    {
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+    }
+};
+
+TEST (SaveDialog, staysInFrontOfItsHostUntilItIsClosed)
+{
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    HostWindow host;
+    const auto hostHandle = static_cast<HWND> (host.getWindowHandle());
+    juce::FileChooser chooser ("Save", {}, "*.preset");
+    bool closed = false;
+
+    juce::PopupMenu menu;
+    menu.addItem ("Save as..",
+                  [&] {
+                      chooser.launchAsync (juce::FileBrowserComponent::saveMode,
+                                           [&] (const auto&) { closed = true; });
+                  });
+    SetCursorPos (100, 100);
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (host).withMousePosition());
+    host.run (500);
+    SetCursorPos (110, 110);
+    host.run (300);
+    for (const auto action : { MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP })
+    {
+        mouse_event (action, 0, 0, 0, 0);
+        host.run (100);
+    }
+
+    HWND dialog = nullptr;
+    for (int tries = 0; tries < 100 && (dialog == nullptr || GetForegroundWindow() != dialog); ++tries)
+    {
+        host.run (100);
+        dialog = FindWindowW (L"#32770", nullptr);
+    }
+    ASSERT_NE (dialog, nullptr);
+    EXPECT_EQ (GetWindow (dialog, GW_OWNER), hostHandle);
+
+    // A click beside the dialog, as some hosts pass it on although their window is disabled.
+    SetWindowPos (dialog, nullptr, host.getRight(), 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    PostMessageW (hostHandle, WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM (100, 100));
+    host.run (500);
+    EXPECT_EQ (GetForegroundWindow(), dialog);
+
+    PostMessageW (dialog, WM_CLOSE, 0, 0);
+    for (int tries = 0; tries < 100 && ! closed; ++tries)
+        host.run (100);
+    EXPECT_TRUE (closed);
+}
+
+std::atomic<int> numWaits = 0;
+
+HRESULT STDMETHODCALLTYPE returnAtOnce (IDXGIOutput*)
+{
+    ++numWaits;
+    return S_OK;
+}
+
+// All outputs share one table of functions.
+void putDisplaysToSleep()
+{
+    IDXGIFactory* factory = nullptr;
+    IDXGIAdapter* adapter = nullptr;
+    IDXGIOutput* output = nullptr;
+    CreateDXGIFactory (IID_IDXGIFactory, reinterpret_cast<void**> (&factory));
+    ASSERT_EQ (factory->EnumAdapters (0, &adapter), S_OK);
+    ASSERT_EQ (adapter->EnumOutputs (0, &output), S_OK);
+
+    constexpr int waitForVBlank = 10;
+    auto** const function = *reinterpret_cast<void***> (output) + waitForVBlank;
+    DWORD protection = 0;
+    ASSERT_TRUE (VirtualProtect (function, sizeof *function, PAGE_READWRITE, &protection));
+    *function = reinterpret_cast<void*> (returnAtOnce);
+}
+
+TEST (SleepingDisplay, leavesTheProcessorAlone)
+{
+    ASSERT_NO_FATAL_FAILURE (putDisplaysToSleep());
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    HostWindow host;
+    numWaits = 0;
+    host.run (1000);
+    EXPECT_GT (numWaits, 0);
+    EXPECT_LT (numWaits, 200);
+}
+} // namespace
+} // namespace test
