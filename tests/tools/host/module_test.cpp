@@ -4,6 +4,10 @@
 
 #include <thread>
 
+#if JUCE_LINUX
+#include <sys/resource.h>
+#endif
+
 namespace test
 {
 namespace
@@ -101,6 +105,24 @@ TEST (Module, everyBounceOfAnAutomatedGainIsTheSame)
     EXPECT_GT (first.getMagnitude (240, 16), 0);
     EXPECT_EQ (largestDifference (bounce(), first), 0);
 }
+
+#if JUCE_LINUX
+TEST (Module, sleepsWhileNothingPlaysAndNoWindowIsOpen)
+{
+    const auto numTimesAsleep = []
+    {
+        rusage usage;
+        getrusage (RUSAGE_SELF, &usage);
+        return usage.ru_nvcsw;
+    };
+
+    PlayedModule played;
+    played.prepare();
+    const auto before = numTimesAsleep();
+    std::this_thread::sleep_for (std::chrono::seconds (1));
+    EXPECT_LT (numTimesAsleep() - before, 300);
+}
+#endif
 
 TEST (RealTimeWatch, seesASleepAndAnAllocation)
 {
