@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace orvanthelium
 {
@@ -76,6 +77,7 @@ void FirLowpass<Sample>::prepare (double newSampleRate, int order, bridges::Inst
     using Window = juce::dsp::WindowingFunction<Sample>;
 
     sampleRate = newSampleRate;
+    cutoffHz = 0; // the taps depend on the rate
     instructions = newInstructions;
     cutoffFade.prepare (cutoffFadeLength);
 
@@ -102,16 +104,17 @@ void FirLowpass<Sample>::clear()
 template <typename Sample>
 void FirLowpass<Sample>::setCutoff (float hertz)
 {
-    const bool holdsAtOnce = cutoffHz == 0;
-    if (hertz == cutoffHz || (! holdsAtOnce && ! cutoffFade.isOn()))
+    const bool holdsAtOnce = std::exchange (nextHoldsAtOnce, false);
+    if (holdsAtOnce)
+        cutoffFade.finish();
+    if (hertz == cutoffHz || ! cutoffFade.isOn())
         return;
 
     cutoffHz = hertz;
     std::swap (taps, oldTaps);
     writeWindowedSinc<Sample> (taps, window, cutoffHz / sampleRate);
-    cutoffFade.restartFromOff();
-    if (holdsAtOnce)
-        cutoffFade.finish();
+    if (! holdsAtOnce)
+        cutoffFade.restartFromOff();
 }
 
 template <typename Sample>

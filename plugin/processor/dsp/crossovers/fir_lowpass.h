@@ -23,7 +23,7 @@ public:
     void setCutoff (float hertz);
 
     // Lets the next cutoff hold at once.
-    void finishFade() { cutoffHz = 0; }
+    void finishFade() { nextHoldsAtOnce = true; }
 
     // Blocks may have any length. Output and input are either the same samples or apart.
     void process (StereoBlock<Sample> input, StereoBlock<Sample> output);
@@ -34,7 +34,8 @@ private:
 
     double sampleRate = 0;
     bridges::InstructionSet instructions = bridges::InstructionSet::sse2;
-    float cutoffHz = 0; // 0 if the next one holds at once
+    float cutoffHz = 0;
+    bool nextHoldsAtOnce = true;
     Fade cutoffFade { true };
     std::vector<Sample> taps, oldTaps, window, sums, oldSums;
     std::array<std::vector<Sample>, 2> histories;
