@@ -25,15 +25,17 @@ void setProgramRate (CorePrcs& p, std::int32_t microseconds)
     p.programRate.selectProgramRate (microseconds);
 }
 
-// Times are given in samples at the present sample rate.
-SampledTime timed (CorePrcs& p, std::int32_t samples)
+// Times are given in samples at the present sample rate. A page of the panel writes all values of an element,
+// so the same count is no edit.
+void changeTime (CorePrcs& p, SampledTime& time, std::int32_t samples)
 {
-    return { samples, p.status.sampleRate };
+    if (samples != time)
+        time = { samples, p.status.sampleRate };
 }
 
 template <auto member>
 constexpr auto changeEvfTime = [] (CorePrcs& p, std::int32_t samples, At i)
-{ evfSetting<member> (p, i) = timed (p, samples); };
+{ changeTime (p, evfSetting<member> (p, i), samples); };
 
 constexpr auto lengthLimit = [](CorePrcs & p, At i) -> auto&
 {
@@ -67,7 +69,7 @@ constexpr LongProperty table[] = {
     { LongId::envTime, held | eachEnvSegment,
       [] (CorePrcs& p, At i) { return env (p, i).settings().stageLengths[std::size_t (i.second)]; },
       [] (CorePrcs& p, std::int32_t samples, At i)
-      { env (p, i).edits().stageLengths[std::size_t (i.second)] = timed (p, samples); } },
+      { changeTime (p, env (p, i).edits().stageLengths[std::size_t (i.second)], samples); } },
     { LongId::wheelParameter, afterBoot, writeOnly,
       [] (CorePrcs& p, std::int32_t index) { p.kept.wheelParameter = index; } },
 
