@@ -1,0 +1,120 @@
+// Who gets the keys while the window lies within a host's, through the X server.
+#include "plugin/editor/editor_window.h"
+#include "tests/plugin/support/processor_fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+namespace
+{
+using namespace orvanthelium;
+
+// A window of another client of the X server, with a hand that works mouse and keyboard.
+class HostWindow
+{
+public:
+    HostWindow()
+    {
+        XSelectInput (display.get(), window, KeyPressMask);
+        XMapWindow (display.get(), window);
+    }
+
+    void* handle() const { return reinterpret_cast<void*> (window); }
+
+    void click (const juce::Component& target, int times = 1)
+    {
+        const auto centre =
+            target.getTopLevelComponent()->getLocalPoint (&target, target.getLocalBounds().getCentre());
+        for (int tries = 0; tries < 100 && ! target.isMouseOver(); ++tries)
+        {
+            XWarpPointer (display.get(), None, window, 0, 0, 0, 0, centre.x + tries % 2, centre.y);
+            runMessages (50);
+        }
+
+        for (int i = 0; i < times; ++i)
+            for (const bool down : { true, false })
+                XTestFakeButtonEvent (display.get(), Button1, down, CurrentTime);
+        XFlush (display.get());
+    }
+
+    void press (KeySym key)
+    {
+        for (const bool down : { true, false })
+            XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, CurrentTime);
+        XFlush (display.get());
+    }
+
+    // Since the last call.
+    int numKeysHeard()
+    {
+        XSync (display.get(), False);
+        int keys = 0;
+        for (XEvent event; XCheckTypedWindowEvent (display.get(), window, KeyPress, &event);)
+            ++keys;
+        return keys;
+    }
+
+    // The window manager and the plug-in's window may each take a moment to hand over the keyboard.
+    bool hearsTheSpaceBar()
+    {
+        for (int tries = 0; tries < 50; ++tries)
+        {
+            press (XK_space);
+            runMessages (50);
+            if (numKeysHeard() > 0)
+                return true;
+        }
+        return false;
+    }
+
+private:
+    void runMessages (int milliseconds)
+    {
+        XFlush (display.get());
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+    }
+
+    const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
+                                                                        XCloseDisplay };
+    const Window window =
+        XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, 1000, 900, 0, 0, 0);
+};
+
+TEST (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
+{
+    HostWindow host;
+    ASSERT_TRUE (host.hearsTheSpaceBar());
+
+    test::ProcessorFixture fixture ([] (auto& surroundings)
+                                    { surroundings.editorFactory = makeEditorWindow; });
+    fixture.start();
+    const std::unique_ptr<juce::AudioProcessorEditor> window (fixture.processor.createEditor());
+    auto& editor = dynamic_cast<OrvantheliumAudioProcessorEditor&> (*window);
+    editor.addToDesktop (0, host.handle());
+    editor.setVisible (true);
+
+    host.click (editor.bottomBar.truePhaseButton);
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("True_Phase") == 1; }));
+    EXPECT_TRUE (host.hearsTheSpaceBar());
+
+    host.click (editor.leftSide.inputGainKnob, 2);
+    ASSERT_TRUE (test::runMessagesUntil (
+        [&] { return editor.leftSide.inputGainKnob.isValueBoxShown() && editor.getPeer()->isFocused(); }));
+    host.press (XK_7);
+    host.press (XK_Return);
+    EXPECT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("Gain_In") == 7; }));
+    EXPECT_EQ (host.numKeysHeard(), 0);
+    EXPECT_TRUE (host.hearsTheSpaceBar());
+
+    host.click (editor.rightSide.presetMenuButton);
+    ASSERT_TRUE (
+        test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 1; }));
+    host.press (XK_Escape);
+    EXPECT_TRUE (
+        test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 0; }));
+    EXPECT_EQ (host.numKeysHeard(), 0);
+    EXPECT_TRUE (host.hearsTheSpaceBar());
+}
+} // namespace
