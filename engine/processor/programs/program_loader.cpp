@@ -2,6 +2,7 @@
 #include "engine/processor/programs/program_loader.h"
 
 #include "engine/documents/keywords/keywords.h"
+#include "engine/library/library_names.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
 #include "engine/runtime/text/text_editing.h"
@@ -176,12 +177,14 @@ void ProgramLoader::restoreListedLocation()
     const auto variantIn = [=] (ProgramLibrary& programs)
     { return programs.locationFileForRate (location, "", rate).name; };
 
-    const auto listedName = listedLocations->locationProgramFile (location, true).name;
+    // A deferred program may have been listed without its extension.
+    const auto listedFile =
+        renamedProgramFile (current.name, listedLocations->locationProgramFile (location, true).name);
     if (variantIn (library) != variantIn (*listedLocations)
-        || normalizePath (current.name) == normalizePath (listedName))
+        || normalizePath (current.name) == normalizePath (listedFile))
         return;
 
-    library.setLocationFile (location, listedName);
+    library.setLocationFile (location, listedFile);
     library.reloadLocation (location);
 }
 } // namespace vorlan

@@ -37,7 +37,7 @@ struct Loading : ProcessorFixture
 
     static std::string inPack (const std::string& pack) { return tag ("VECTORSUBPATH", pack + ".v2s/"); }
 
-    void addRateVariants()
+    void addRateVariants (const std::string& listedExtension = ".V2P")
     {
         for (const auto& [name, gain] :
              { std::pair<std::string, double> { "Hall_44", 0.5 }, { "Hall_48", 0.25 } })
@@ -45,7 +45,7 @@ struct Loading : ProcessorFixture
             folder.write ("Programs/" + name + ".v2p", packedProgram (name, name + ".v2v"));
             folder.write ("Kernels/" + name + ".v2v", vectors (gain));
         }
-        addListEntry ("Hall_$RATEKHZ.V2P", tag ("LOAD", "1"));
+        addListEntry ("Hall_$RATEKHZ" + listedExtension, tag ("LOAD", "1"));
         keys["DEFAULTRATEKHZ"] = "44";
         keys["DYNAMICRATECONVERSION"] = "1";
     }
@@ -228,14 +228,18 @@ TEST_F (Loading, newRatesBringASavedProgramBackAsItWasSaved)
 
 TEST_F (Loading, aNewRateWithoutAVariantKeepsTheEdits)
 {
-    addRateVariants();
-    keys["DYNAMICRATECONVERSIONTYPE"] = "1";
-    auto& p = boot();
-    p.setbs (TextId::programDescription, "edited");
+    for (const auto* listedExtension : { ".V2P", "" })
+    {
+        SCOPED_TRACE (listedExtension);
+        addRateVariants (listedExtension);
+        keys["DYNAMICRATECONVERSIONTYPE"] = keys["LAZYLOADING"] = "1";
+        auto& p = boot();
+        p.setbs (TextId::programDescription, "edited");
 
-    p.setbi (IntId::updateSampleRate, 96000);
-    EXPECT_EQ (p.getbl (LongId::secondVectorRate), 96000);
-    EXPECT_EQ (text (TextId::programDescription), "edited");
+        p.setbi (IntId::updateSampleRate, 96000);
+        EXPECT_EQ (p.getbl (LongId::secondVectorRate), 96000);
+        EXPECT_EQ (text (TextId::programDescription), "edited");
+    }
 }
 
 TEST_F (Loading, aNewRateKeepsTheEditsOfAProgramThatAListHasNamed)
