@@ -2,6 +2,7 @@
 #include "engine/panel/event_queue.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vorlan
 {
@@ -40,5 +41,15 @@ std::optional<PanelEvent> PanelEventQueue::takeBefore (PanelEventKind end, Panel
     const auto taken = *first;
     events.erase (first);
     return taken;
+}
+
+void PanelEventQueue::keepLastBefore (PanelEventKind end, PanelEventKind kind)
+{
+    const CoreLock::Hold hold (lock);
+    auto event = std::ranges::find (events, end, &PanelEvent::kind);
+    bool keepsNext = event != events.end();
+    while (event != events.begin())
+        if ((--event)->kind == kind && ! std::exchange (keepsNext, false))
+            event = events.erase (event);
 }
 } // namespace vorlan

@@ -116,6 +116,10 @@ public:
     // Removes the oldest event of that kind, unless one of the kind `end` is in front of it.
     std::optional<PanelEvent> takeBefore (PanelEventKind end, PanelEventKind kind);
 
+    // Of the events of that kind in front of the first one of the kind `end`, removes all but the last.
+    // Without such an end it removes all.
+    void keepLastBefore (PanelEventKind end, PanelEventKind kind);
+
     void removeAll (PanelEventKind kind) { take (kind, true); }
 
 private:

@@ -22,9 +22,7 @@ std::optional<PressEvent> InputTakers::takePress()
     if (! event)
         return {};
 
-    while (events.takeBefore (KeyEvent::kKind, PressEvent::kKind))
-    {
-    }
+    events.keepLastBefore (KeyEvent::kKind, PressEvent::kKind);
     return event->as<PressEvent>();
 }
 

@@ -16,7 +16,8 @@ public:
     {
     }
 
-    // A press with keys in front of it waits for the next cycle: those keys belong to the press before it.
+    // Of several presses the first counts. One that has keys in front of it or right behind it waits for the
+    // next cycle: keys belong to the press before them.
     std::optional<PressEvent> takePress();
 
     // What was typed before the next press, or all when there is none.

@@ -218,6 +218,11 @@ TEST_F (MemoryEditing, keysGoToTheFieldThatWasClickedOnBeforeThemAlsoWithinOneCy
     panel->type ("ab\r");
 
     EXPECT_EQ (takeChanges(), "NAME=Chamber SUBCATEGORY1=AB");
+
+    clickOn (8, 5);
+    clickOn (14, 6);
+    panel->type ("cd\r");
+    EXPECT_EQ (takeChanges(), "SUBCATEGORY1=CD");
 }
 
 TEST_F (MemoryEditing, movesTheLoadedProgram)
