@@ -164,21 +164,11 @@ void ProgramLibrary::clearCacheFiles()
 
 // ---- Programs
 
-CoreString ProgramLibrary::loadLocation (int index, bool refresh)
+CoreString ProgramLibrary::loadLocation (int index)
 {
     const CoreLock::Hold hold (lock);
-    auto* entry = parts->locations.usedEntryAt (index);
-    if (entry == nullptr)
-        return texts::none;
-
-    parts->withPrograms (
-        [&] (FileAccess& files)
-        {
-            if (refresh && entry->cached)
-                files.caches.dropLocationCache (*entry);
-            files.reader.readIfDeferred (*entry);
-        });
-    return entry->programText.isSet() ? entry->programText->view() : texts::none;
+    const auto* entry = parts->readEntryAt (index);
+    return entry != nullptr && entry->programText.isSet() ? entry->programText->view() : texts::none;
 }
 
 void ProgramLibrary::reloadLocation (int index, bool useSetup)

@@ -63,9 +63,8 @@ public:
 
     // ---- Programs
 
-    // The program's document as text, read now if it was deferred; "0" without one. With refresh, a read
-    // makes its cache anew.
-    CoreString loadLocation (int index, bool refresh = false);
+    // The program's document as text, read now if it was deferred; "0" without one.
+    CoreString loadLocation (int index);
 
     // Reads a used location's file again.
     void reloadLocation (int index, bool useSetup = true);

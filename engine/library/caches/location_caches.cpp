@@ -59,12 +59,12 @@ bool LocationCaches::readLocationCache (ProgramEntry& entry, const ListedProgram
 void LocationCaches::writeLocationCache (const ProgramEntry& entry)
 {
     const auto names = namesFor (entry.originalFileName);
-    if (! names)
+    if (! names || ! keysTaken.insert (names->key).second)
         return;
 
     auto record = CacheRecord::of (entry);
-    if (! record.fits (form) || ! keysTaken.insert (names->key).second)
-        return;
+    if (! record.fits (form))
+        return drop (*names);
 
     const auto file = folder.claim (names->file);
     if (! file)
@@ -76,14 +76,12 @@ void LocationCaches::writeLocationCache (const ProgramEntry& entry)
     index.put (folder, names->key, std::move (record));
 }
 
-void LocationCaches::dropLocationCache (const ProgramEntry& entry)
+// The name that the program had before must not come back.
+void LocationCaches::drop (const Names& names)
 {
-    if (const auto names = namesFor (entry.originalFileName))
-    {
-        folder.remove (names->file);
-        index.remove (names->key);
-        keysTaken.erase (names->key);
-    }
+    folder.remove (names.file);
+    index.remove (names.key);
+    keysTaken.erase (names.key);
 }
 
 std::optional<LocationCaches::Names> LocationCaches::namesFor (std::string_view programFile) const

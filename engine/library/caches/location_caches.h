@@ -24,7 +24,6 @@ public:
     // To be called only right after the program was read: the date of the new cache file says that it is up
     // to date.
     void writeLocationCache (const ProgramEntry& entry);
-    void dropLocationCache (const ProgramEntry& entry);
 
 private:
     struct Names
@@ -34,6 +33,7 @@ private:
     };
 
     std::optional<Names> namesFor (std::string_view programFile) const;
+    void drop (const Names& names);
     std::optional<CacheRecord> findRecord (const Names& names, const ListedProgram& listed);
     bool describes (const CacheRecord& record, const ListedProgram& listed) const;
     bool isUpToDate (const std::string& cachePath, const CacheRecord& record);

@@ -48,7 +48,7 @@ CoreString ProgramFiles::open (int location, std::int32_t sampleRate, bool toler
         engineLog ("files checked", 1, 5);
     }
 
-    const auto text = patched (textOf (location, ! inSetupContainer), location, file.name);
+    const auto text = patched (textOf (location), location, file.name);
     if (isLoose)
         return text;
 
@@ -75,7 +75,7 @@ CoreString ProgramFiles::openInit()
             fail ("no vector container ", library.locationVectorFile (0));
         engineLog ("files checked", 1, 5);
     }
-    return textOf (0, false);
+    return textOf (0);
 }
 
 // The name of a deferred program may lack its extension, which is found when the program is read.
@@ -167,9 +167,9 @@ CoreString ProgramFiles::setupFolderOf (int location)
     return forwardSlashes (CoreString::concat (resources->baseFolder(), setup));
 }
 
-CoreString ProgramFiles::textOf (int location, bool refresh)
+CoreString ProgramFiles::textOf (int location)
 {
-    auto text = library.loadLocation (location, refresh);
+    auto text = library.loadLocation (location);
     if (text == texts::none)
         fail ("no program in ", library.locationProgramFile (location).name);
     return text;

@@ -33,7 +33,7 @@ private:
     bool loadVectorsFromSetupContainer (int location);
     CoreString setupFolderOf (int location);
 
-    CoreString textOf (int location, bool refresh);
+    CoreString textOf (int location);
     CoreString patched (CoreString text, int location, std::string_view programFile);
 
     const Configuration& configuration;

@@ -154,6 +154,16 @@ TEST_P (Caches, aProgramThatWasOnlyTouchedIsReadOnceMore)
     EXPECT_EQ (deferredIn (*boot()), std::vector { 0 });
 }
 
+TEST_P (Caches, aFileFromTheSameMomentAsItsProgramIsUpToDate)
+{
+    folder.write ("Setups/Main.xml", listOf ({ "A.xml" }));
+    addProgram ("A.xml", program ("A"));
+    boot();
+    const auto written = std::filesystem::last_write_time (folder.path ("Programs/A.xml"));
+    std::filesystem::last_write_time (folder.path (cacheOf ("A")), written);
+    EXPECT_EQ (deferredIn (*boot()), std::vector { 0 });
+}
+
 TEST_P (Caches, aBracketCategoryComesBackUncut)
 {
     addProgram ("Hall [Big rooms].xml", list (""));
@@ -202,7 +212,7 @@ TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAProgramKeepsItsOwn)
     const auto files = snapshot();
 
     library->applyListText (list (entry (200, "Missing")), 0, 0, false, false);
-    library->loadLocation (201, true);
+    library->loadLocation (201);
     library->locationFromProgramTree (list (program ("Project", "", tag ("ORIGINALFILENAME", "A.xml"))), {});
     library->storeProgramTree (0, program ("Project"));
     library->storeProgramTree (1, program ("Nameless"));
@@ -211,6 +221,19 @@ TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAProgramKeepsItsOwn)
     library->storeProgramTree (2, program ("Version"));
 
     EXPECT_EQ (snapshot(), files);
+}
+
+TEST_P (Caches, aProgramWhoseFileIsAwayKeepsItsName)
+{
+    addProgram ("A.xml", program ("Hall"));
+    boot();
+    platform::deleteFile (folder.path ("Programs/A.xml"));
+    for (int round = 0; round < 2; ++round)
+    {
+        const auto library = withList (listOf ({ "A.xml" }));
+        EXPECT_EQ (library->locationName (0), "Hall");
+        EXPECT_EQ (library->loadLocation (0), CoreString ("0"));
+    }
 }
 
 TEST_P (Caches, noFileOfTheUsersIsReplacedOrDeletedWhereTheFoldersAreTheSame)
@@ -229,7 +252,7 @@ TEST_P (Caches, noFileOfTheUsersIsReplacedOrDeletedWhereTheFoldersAreTheSame)
     EXPECT_EQ (namesOf (*boot()), (Names { { 0, "Hall" }, { 200, "Packed" } }));
     EXPECT_EQ (deferredIn (*boot()), std::vector { 200 });
     library->storeProgramTree (0, program ("Edited"));
-    library->loadLocation (0, true);
+    library->loadLocation (0);
     library->applyListText (listOf ({ "Hall.xml" }), 0, 0, false, false);
     library->clearCacheFiles();
 
@@ -338,7 +361,7 @@ TEST_F (Journal, anAppendKeepsWhatIsThereAndARemovalWritesNothing)
 
     const auto journal = folder.read ("Cache/~2ndlevel.csv");
     EXPECT_EQ (journal, record ("1") + "B\b" + folder.read ("Cache/B.csv") + "\b\r");
-    library->loadLocation (0, true);
+    library->loadLocation (0);
     EXPECT_EQ (folder.read ("Cache/~2ndlevel.csv"), journal);
 }
 } // namespace vorlan

@@ -43,7 +43,7 @@ struct HostileInput : LibraryFixture
         for (const auto& [index, name] : namesOf (library))
         {
             library.locationFromProgramTree (library.locationToProgramTree (index), { .keepSequence = true });
-            library.storeProgramTree (index, library.loadLocation (index, true));
+            library.storeProgramTree (index, library.loadLocation (index));
             library.reloadLocation (index);
         }
         library.buildCategoryTree (false, 0);

@@ -186,7 +186,7 @@ TEST_F (Lists, withoutCachesAndScanNothingIsWritten)
     library->replayCsvJournal();
     ASSERT_TRUE (library->loadListFile ("Main.xml", 0, { .deferred = true }));
     ASSERT_TRUE (library->applyListText (list (entry (1, "C")), 1, 44, false, true));
-    EXPECT_EQ (library->loadLocation (1, true), program ("C"));
+    EXPECT_EQ (library->loadLocation (1), program ("C"));
     library->storeProgramTree (1, program ("Edited"));
     library->scanFolders (false);
     EXPECT_EQ (snapshot(), before);
