@@ -174,6 +174,22 @@ TEST_F (Saving, anExplicitProgramRateIsSavedUnrounded)
     EXPECT_EQ (p.getbs (TextId::programDocument).find ("<PROGRAMRATE>"), 0);
 }
 
+TEST_F (Saving, aTimeThatIsSetToItselfIsNotEdited)
+{
+    addProgram ("Warm",
+                kGainPad + tag ("EVF1", tag ("MINATTACK", "333"))
+                    + tag ("ENV1", tag ("TIME", tag ("ATTACK", "333"))),
+                true);
+    auto& p = boot();
+    p.setbl (LongId::evfMinAttack, p.getbl (LongId::evfMinAttack, element (0)), element (0));
+    p.setbl (LongId::envTime, p.getbl (LongId::envTime, element (0, 0)), element (0, 0));
+    p.setbv (CommandId::applyEnv, element (0));
+
+    const auto document = readTreeOrNull (p.getbs (TextId::programDocument));
+    EXPECT_EQ (document->findPath ({ "PROGRAM", "EVF1" })->getDouble ("MINATTACK"), 333);
+    EXPECT_EQ (document->findPath ({ "PROGRAM", "ENV1", "TIME" })->getDouble ("ATTACK"), 333);
+}
+
 TEST_F (Saving, aTimeStaysWhatItWasWhenItWasSetWhateverRateTheHostHasByNow)
 {
     addKernelProgram ("Warm", std::vector<double> (4410, 0.001), true,
