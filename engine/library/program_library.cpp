@@ -425,7 +425,9 @@ void ProgramLibrary::setLocationCategory (int index, int level, std::string_view
 void ProgramLibrary::setLocationFile (int index, std::string_view bareName)
 {
     const CoreLock::Hold hold (lock);
-    auto* entry = parts->locations.usedEntryAt (index);
+
+    // Under its new name, the file of a deferred program would not be found.
+    auto* entry = parts->readEntryAt (index);
     if (entry == nullptr)
         return;
 

@@ -151,6 +151,18 @@ TEST_F (Saving, aFileThatIsListedTwiceHasOneText)
     EXPECT_EQ (descriptionAfterRestart (warm), "edited");
 }
 
+TEST_F (Saving, aRenamedProgramThatAListHasNamedIsStillThere)
+{
+    keys["LAZYLOADING"] = "1";
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    const auto listing = tag ("SETUP", listEntry (warm, "Warm.xml"));
+    boot().setbs (TextId::setupText, listing);
+    processor->setbs (TextId::programFileName, "New");
+    select (0);
+    select (warm);
+    EXPECT_EQ (programName(), "Warm");
+}
+
 TEST_F (Saving, aContainerThatCannotBeReadStaysAsItIs)
 {
     addPackedProgram();
