@@ -251,6 +251,7 @@ void OrvanVisualizer::ButtonExits::mouseExit (const juce::MouseEvent& event)
 void OrvanVisualizer::mouseDown (const juce::MouseEvent& event)
 {
     const auto count = parameters.bandCount();
+    lastDragY = event.position.y;
     if (overCrossover)
     {
         hold (event.mods.isLeftButtonDown() ? hoveredCrossover (count - 1) : kNone);
@@ -279,7 +280,8 @@ void OrvanVisualizer::mouseDown (const juce::MouseEvent& event)
 // JUCE also reports a drag when something has changed below a mouse that rests.
 void OrvanVisualizer::mouseDrag (const juce::MouseEvent& event)
 {
-    if (! overCrossover || heldCrossover == kNone || event.y == hoverY
+    const auto moved = std::exchange (lastDragY, event.position.y) != event.position.y;
+    if (! moved || ! overCrossover || heldCrossover == kNone
         || ! drawingAreaOf (getLocalBounds()).contains (event.getPosition()))
         return;
 

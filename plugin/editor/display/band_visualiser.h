@@ -98,6 +98,7 @@ private:
     int hoverY = kNone;
     int heldCrossover = kNone;
     juce::Range<float> roomOfHeld; // where its neighbours were when it was grabbed
+    float lastDragY = 0;
     bool overCrossover = false;
 
     // Painting brings these up to date, so there are no positions before the first paint. The frequencies are

@@ -158,6 +158,15 @@ TEST_F (BandEditing, aSlowDragDoesNotPushTheNeighboursAlong)
     EXPECT_EQ (get (kCrossovers[0]), 200.0f);
 }
 
+TEST_F (BandEditing, aDragFollowsPartsOfAPixelWhenTheHostHasEnlargedTheWindow)
+{
+    click (108, 241, kLeft);
+    display->mouseDrag (eventAt (108, 240, kLeft));
+    const auto before = get (kCrossovers[1]);
+    display->mouseDrag (eventAt (108, 240.4f, kLeft));
+    EXPECT_NEAR (get (kCrossovers[1]), before - 5, 1);
+}
+
 TEST_F (BandEditing, aDragWithTheRightButtonDoesNotMoveTheLineThatWasDraggedLast)
 {
     drag (361, 400);

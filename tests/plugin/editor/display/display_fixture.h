@@ -54,9 +54,9 @@ struct BandDisplay : testing::Test, test::ProcessorFixture
 
     int bandCount() const { return juce::roundToInt (get ("Bands")) + 1; }
 
-    juce::MouseEvent eventAt (int x, int y, int buttons = 0) const
+    juce::MouseEvent eventAt (float x, float y, int buttons = 0) const
     {
-        const auto position = juce::Point (x, y).toFloat();
+        const juce::Point position (x, y);
         return { juce::Desktop::getInstance().getMainMouseSource(),
                  position,
                  buttons,
