@@ -39,6 +39,22 @@ public:
         XFlush (display.get());
     }
 
+    // A child window that takes the keyboard, as some toolkits make it for a text.
+    Window openTextField()
+    {
+        const auto field = XCreateSimpleWindow (display.get(), window, 0, 0, 10, 10, 0, 0, 0);
+        XMapWindow (display.get(), field);
+        XSetInputFocus (display.get(), field, RevertToParent, CurrentTime);
+        XSync (display.get(), False);
+        return field;
+    }
+
+    void closeTextField (Window field)
+    {
+        XDestroyWindow (display.get(), field);
+        XSync (display.get(), False);
+    }
+
     void press (KeySym key)
     {
         for (const bool down : { true, false })
@@ -82,39 +98,66 @@ private:
         XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, 1000, 900, 0, 0, 0);
 };
 
-TEST (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
+class Keyboard : public testing::Test
 {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE (host.hearsTheSpaceBar());
+        fixture.start();
+        window.reset (fixture.processor.createEditor());
+        window->addToDesktop (0, host.handle());
+        window->setVisible (true);
+    }
+
+    OrvantheliumAudioProcessorEditor& editor()
+    {
+        return dynamic_cast<OrvantheliumAudioProcessorEditor&> (*window);
+    }
+
+    bool isTypingGain()
+    {
+        return editor().leftSide.inputGainKnob.isValueBoxShown() && editor().getPeer()->isFocused();
+    }
+
     HostWindow host;
-    ASSERT_TRUE (host.hearsTheSpaceBar());
+    test::ProcessorFixture fixture { [] (auto& surroundings)
+                                     { surroundings.editorFactory = makeEditorWindow; } };
+    std::unique_ptr<juce::AudioProcessorEditor> window;
+};
 
-    test::ProcessorFixture fixture ([] (auto& surroundings)
-                                    { surroundings.editorFactory = makeEditorWindow; });
-    fixture.start();
-    const std::unique_ptr<juce::AudioProcessorEditor> window (fixture.processor.createEditor());
-    auto& editor = dynamic_cast<OrvantheliumAudioProcessorEditor&> (*window);
-    editor.addToDesktop (0, host.handle());
-    editor.setVisible (true);
-
-    host.click (editor.bottomBar.truePhaseButton);
+TEST_F (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
+{
+    host.click (editor().bottomBar.truePhaseButton);
     ASSERT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("True_Phase") == 1; }));
     EXPECT_TRUE (host.hearsTheSpaceBar());
 
-    host.click (editor.leftSide.inputGainKnob, 2);
-    ASSERT_TRUE (test::runMessagesUntil (
-        [&] { return editor.leftSide.inputGainKnob.isValueBoxShown() && editor.getPeer()->isFocused(); }));
+    host.click (editor().leftSide.inputGainKnob, 2);
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
     host.press (XK_7);
     host.press (XK_Return);
     EXPECT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("Gain_In") == 7; }));
     EXPECT_EQ (host.numKeysHeard(), 0);
     EXPECT_TRUE (host.hearsTheSpaceBar());
 
-    host.click (editor.rightSide.presetMenuButton);
+    host.click (editor().rightSide.presetMenuButton);
     ASSERT_TRUE (
         test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 1; }));
     host.press (XK_Escape);
     EXPECT_TRUE (
         test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 0; }));
     EXPECT_EQ (host.numKeysHeard(), 0);
+    EXPECT_TRUE (host.hearsTheSpaceBar());
+}
+
+TEST_F (Keyboard, returnsToTheHostThoughTheFieldThatHadItIsClosed)
+{
+    host.click (editor().leftSide.inputGainKnob, 2);
+    juce::Thread::sleep (200); // The window manager sees a click first, and focuses the host's window.
+    const auto field = host.openTextField();
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
+    host.closeTextField (field);
+    host.press (XK_Return);
     EXPECT_TRUE (host.hearsTheSpaceBar());
 }
 } // namespace
