@@ -19,9 +19,10 @@ public:
     {
         XSelectInput (display.get(), window, KeyPressMask);
         XMapWindow (display.get(), window);
+        XMapWindow (display.get(), frameOfPlugin);
     }
 
-    void* handle() const { return reinterpret_cast<void*> (window); }
+    void* handle() const { return reinterpret_cast<void*> (frameOfPlugin); }
 
     void click (const juce::Component& target, int times = 1)
     {
@@ -96,6 +97,7 @@ private:
                                                                         XCloseDisplay };
     const Window window =
         XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, 1000, 900, 0, 0, 0);
+    const Window frameOfPlugin = XCreateSimpleWindow (display.get(), window, 0, 0, 1000, 900, 0, 0, 0);
 };
 
 class Keyboard : public testing::Test
@@ -158,6 +160,14 @@ TEST_F (Keyboard, returnsToTheHostThoughTheFieldThatHadItIsClosed)
     ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
     host.closeTextField (field);
     host.press (XK_Return);
+    EXPECT_TRUE (host.hearsTheSpaceBar());
+}
+
+TEST_F (Keyboard, returnsToTheHostWhenTheWindowIsClosedWhileAValueIsTyped)
+{
+    host.click (editor().leftSide.inputGainKnob, 2);
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
+    window.reset();
     EXPECT_TRUE (host.hearsTheSpaceBar());
 }
 } // namespace
