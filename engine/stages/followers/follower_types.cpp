@@ -32,7 +32,8 @@ using enum EnvelopeAlgorithm;
 using Own = CoreEvf8::Reading;
 using R128 = CoreEf10::Reading;
 using Sliding = SlidingLoudness;
-using Gated = GatedLoudness::Reading;
+using Gated = GatedLoudness;
+using Gate = GatedLoudness::Reading;
 constexpr bool root = true, plain = false, uncounted = false;
 
 // clang-format off
@@ -90,11 +91,11 @@ constexpr FollowerType kTypes[] {
     /* 50 */ detectorRow<CoreEf10, R128::truePeak>(),          // highest true peak so far
     /* 51 */ detectorRow<CoreEf10, R128::samplePeak>(),        // highest sample so far
     /* 52 */ detectorRow<CoreEvf8, Own::integrated>(),         // integrated loudness, own meter
-    /* 53 */ detectorRow<GatedLoudness, Gated::integrated>(),        // integrated loudness, EBU R 128
+    /* 53 */ detectorRow<Gated, Gate::integrated>(),           // integrated loudness, EBU R 128
     /* 54 */ detectorRow<CoreEvf8, Own::range>(),              // loudness range, own meter
-    /* 55 */ detectorRow<GatedLoudness, Gated::range>(),             // loudness range, EBU R 128
+    /* 55 */ detectorRow<Gated, Gate::range>(),                // loudness range, EBU R 128
     /* 56 */ detectorRow<CoreEvf8, Own::relativeGate>(),       // relative gate, own meter
-    /* 57 */ detectorRow<GatedLoudness, Gated::relativeThreshold>(), // relative gate, EBU R 128
+    /* 57 */ detectorRow<Gated, Gate::relativeThreshold>(),    // relative gate, EBU R 128
     /* 58 */ detectorRow<CoreEf11>(),                          // correlation of left and right
 };
 // clang-format on
