@@ -223,6 +223,7 @@ void SignalPath::processSlice (StereoBlock<Sample> block, int numOutputChannels)
     inputGain.process (block);
     preamp.process (block, settings.preamp);
     processBands (block);
+
     // The levels rest during a solo and with the power off, since they are there to match the whole sound.
     if (settings.metered && settings.powerOn && ! settings.soloed)
         meters.measureLevels (block);
