@@ -74,7 +74,7 @@ struct Row
     Kind kind;
 };
 
-// Hosts list the parameters in this order.
+// Hosts list the parameters in this order. `balance` and `lookahead` do nothing, and stay for old projects.
 std::vector<Row> layoutRows()
 {
     using enum ParameterIndex;
