@@ -88,7 +88,7 @@ void ProgramEntryList::clearBank (int bank)
 
 void ProgramEntryList::copy (int from, int to, bool move)
 {
-    if (from == to || ! isLocation (from) || ! isLocation (to))
+    if (from == to)
         return;
 
     auto &source = *entryAt (from), &target = *entryAt (to);

@@ -480,8 +480,13 @@ void ProgramLibrary::clearAllLocations()
 
 void ProgramLibrary::copyLocation (int from, int to, bool move)
 {
+    if (! ProgramEntryList::isLocation (from) || ! ProgramEntryList::isLocation (to))
+        return;
+
     const CoreLock::Hold hold (lock);
     parts->locations.copy (from, to, move);
+    if (move && parts->selectedLocation == from)
+        parts->selectedLocation = to;
 }
 
 void ProgramLibrary::copyLocationFrom (int index, int sourceIndex, ProgramLibrary& source, bool skipTree)

@@ -55,7 +55,8 @@ public:
     // One of the engine's services for others: the engine itself takes this text from the scan alone.
     void setDefaultListText (std::string_view text);
 
-    // The location of the last list entry flagged LOAD, or -1.
+    // The location that the engine boots with, or -1. A list that is read with `selects` sets it, and it
+    // follows a move.
     int selectedLocation() const;
 
     // Deletes the cache files, the index and the journal, and no other file of the cache folder.

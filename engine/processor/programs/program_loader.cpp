@@ -177,11 +177,13 @@ void ProgramLoader::restoreListedLocation()
     const auto variantIn = [=] (ProgramLibrary& programs)
     { return programs.locationFileForRate (location, "", rate).name; };
 
-    // A deferred program may have been listed without its extension.
-    const auto listedFile =
-        renamedProgramFile (current.name, listedLocations->locationProgramFile (location, true).name);
-    if (variantIn (library) != variantIn (*listedLocations)
-        || normalizePath (current.name) == normalizePath (listedFile))
+    // Programs may be listed without their extension.
+    const auto isCurrent = [&] (const CoreString& name)
+    { return normalizePath (current.name) == normalizePath (renamedProgramFile (current.name, name)); };
+
+    const auto variant = variantIn (library);
+    const auto listedFile = listedLocations->locationProgramFile (location, true).name;
+    if (variant != variantIn (*listedLocations) || isCurrent (variant) || isCurrent (listedFile))
         return;
 
     library.setLocationFile (location, listedFile);

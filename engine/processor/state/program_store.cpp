@@ -79,6 +79,12 @@ void ProgramStore::storeInLibrary()
     parts.library.storeProgramTree (location, text);
 }
 
+bool ProgramStore::livesInContainer() const
+{
+    return parts.configuration.paths.isContainer
+           || parts.library.hasContainerPath (parts.status.currentLocation);
+}
+
 // While its program still plays, a deleted location can be saved under a new name too.
 void ProgramStore::restoreDeletedLocation()
 {
@@ -89,7 +95,7 @@ void ProgramStore::restoreDeletedLocation()
 void ProgramStore::storeProgram()
 {
     const std::int32_t location = parts.status.currentLocation;
-    if (parts.configuration.paths.isContainer || parts.library.hasContainerPath (location) || ! maySave())
+    if (livesInContainer() || ! maySave())
         return;
 
     const auto bareName = parts.library.locationProgramFile (location, true).name;
@@ -108,6 +114,7 @@ void ProgramStore::storeProgram()
     }
 
     parts.library.reloadSavedFile (location);
+    parts.loader.playing = parts.library.describeLocation (location);
 }
 
 // A file that is JSON stays so.
@@ -159,6 +166,14 @@ void ProgramStore::saveProgramAs (std::string_view name)
 {
     restoreDeletedLocation();
     const std::int32_t original = parts.status.currentLocation;
+    if (livesInContainer())
+    {
+        engineLogError (
+            { "nothing is saved: the program of location ", intToText (original), " has no file of its own" },
+            1);
+        return;
+    }
+
     const auto version = nextFreeLocation();
     if (version <= 0 || ! maySave() || ! acceptsNewName (name))
         return;

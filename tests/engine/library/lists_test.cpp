@@ -6,6 +6,8 @@ namespace vorlan
 {
 using namespace test;
 
+const auto kLoad = tag ("LOAD", "1");
+
 struct Lists : LibraryFixture
 {
     Lists()
@@ -41,9 +43,8 @@ TEST_F (Lists, entriesTakeTheFreeLocationsAlsoBeyondTheBank)
     for (int index = 100; index < 199; ++index)
         library->storeProgramTree (index, program ("Old"));
 
-    library->setDefaultListText (
-        list (entry (3, "B", tag ("LOAD", "1")) + entry (1, "A") + entry (2, "Missing")));
-    ASSERT_TRUE (library->loadListFile (texts::none, 1, {}));
+    library->setDefaultListText (list (entry (3, "B", kLoad) + entry (1, "A") + entry (2, "Missing")));
+    ASSERT_TRUE (library->loadListFile (texts::none, 1, { .selects = true }));
     EXPECT_EQ (library->locationName (199), "A");
     EXPECT_EQ (library->locationName (200), "B");
     EXPECT_EQ (library->selectedLocation(), 200);
@@ -141,8 +142,9 @@ TEST_F (Lists, applyingATextTellsWhetherTheLocationHasAnotherFile)
 TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsPatchesAndSelection)
 {
     addBank ("Bank.v2s", { { "Lead.v2p", packed ("Lead", program ("Lead")) } });
-    const auto library = withList (list (entry (100, "A", tag ("LOAD", "1"))
-                                         + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")));
+    const auto library = withList (
+        list (entry (100, "A", kLoad) + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")),
+        { .selects = true });
     ASSERT_TRUE (library->writeListFile ("Saved.xml", 1));
 
     const auto saved = folder.read ("Setups/Saved.xml");
@@ -151,11 +153,28 @@ TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsPatchesAndSelection)
     CoreXml_ document;
     document.parse (saved);
     EXPECT_EQ (document.toText (false, false),
-               list (entry (100, "A.xml", tag ("LOAD", "1")) + entry (101, "Lead.v2p", kInBank + kPatch)));
+               list (entry (100, "A.xml", kLoad) + entry (101, "Lead.v2p", kInBank + kPatch)));
 
     const auto before = fieldsOf (*library);
     ASSERT_TRUE (library->loadListFile ("Saved.xml", 1, { .clearBank = true }));
     EXPECT_EQ (fieldsOf (*library), before);
+}
+
+TEST_F (Lists, theSelectionFollowsItsProgramAndNoLaterListTakesIt)
+{
+    const auto library = withList (listOf ({ "A", "B" }));
+    library->copyLocation (-1, 1, true);
+    EXPECT_EQ (library->selectedLocation(), -1);
+
+    library->loadListFile (texts::none, 0, { .selects = true }, list (entry (1, "B", kLoad)));
+    library->copyLocation (1, 5);
+    for (const int to : { 1, -1, 100'000 })
+        library->copyLocation (1, to, true);
+    EXPECT_EQ (library->selectedLocation(), 1);
+
+    library->copyLocation (1, 6, true);
+    library->applyListText (list (entry (100, "C", kLoad)), 100, 0, false, false);
+    EXPECT_EQ (library->selectedLocation(), 6);
 }
 
 TEST_F (Lists, writingReplacesOnlyAListAndOnlyInTheSetupFolder)

@@ -140,6 +140,8 @@ TEST_F (Loading, aWholeLibraryRunsFromOneContainerWhichIsNeverWritten)
     EXPECT_TRUE (boot().getbb (BoolId::dataInContainer));
     EXPECT_NEAR (settledGain(), 0.5, 1e-12);
     runBatch ("SAVEPROGRAM");
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "A_01" } });
+    EXPECT_EQ (processor->getbi (IntId::currentLocation), 1);
     EXPECT_EQ (folder.read ("Library.v2s"), library);
     EXPECT_FALSE (folder.holds ("Programs/A.v2p"));
 
@@ -323,6 +325,34 @@ TEST_F (Loading, aRecalledProgramIsNotReplacedByItsRateFile)
     EXPECT_EQ (programName(), "Hall_44");
     select (1);
     EXPECT_EQ (programName(), "Hall_48");
+}
+
+TEST_F (Loading, aRecalledProgramKeepsItsEditsWhenItsOwnRateComesAfterIt)
+{
+    addRateVariants();
+    keys["DISABLEFORCERATE"] = keys["DYNAMICRATECONVERSIONTYPE"] = "1";
+    arguments.sampleRate = 48000;
+    boot().setbs (TextId::programDescription, "edited");
+    const auto chunk = processor->getck (false);
+
+    arguments.sampleRate = 44100;
+    boot().setck (chunk);
+    processor->setbi (IntId::updateSampleRate, 48000);
+    EXPECT_EQ (programName(), "Hall_48");
+    EXPECT_EQ (text (TextId::programDescription), "edited");
+}
+
+TEST_F (Loading, aProgramOfAPackGetsNoLocationForAFileThatIsNeverWritten)
+{
+    addTwoPacks();
+    const auto hall = addListEntry ("Hall.v2p", inPack ("A") + tag ("LOAD", "1"));
+    auto& p = boot();
+
+    const CapturedLog log (1);
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "Hall_01" } });
+    EXPECT_EQ (p.getbi (IntId::currentLocation), hall);
+    EXPECT_EQ (text (TextId::locationName, element (hall + 1)), "0");
+    EXPECT_EQ (log.lines().size(), 1u);
 }
 
 TEST_F (Loading, duplicatesAreSkippedOnlyWhenAskedFor)

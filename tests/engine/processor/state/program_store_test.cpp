@@ -300,6 +300,18 @@ TEST_F (Saving, aNewNameIsLostToTheProcessorThatSavesItFirst)
     }
 }
 
+TEST_F (Saving, aRenamedProgramThatWasSavedAndThenDeletedIsSavedAgain)
+{
+    const auto warm = addProgram ("Warm", kGainPad, true);
+    boot().setbs (TextId::programFileName, "New");
+    runBatch ("SAVEPROGRAM");
+
+    runBatch ("DELETEMEMORYLOC", { { "PROG", std::to_string (warm) } });
+    describe ("edited");
+    runBatch ("SAVEPROGRAM");
+    EXPECT_NE (folder.read ("Programs/New.xml").find ("edited"), std::string::npos);
+}
+
 TEST_F (Saving, aRenamedProgramAndItsBankCanBeReadAgain)
 {
     addProgram ("Warm", kGainPad, true);
