@@ -134,7 +134,7 @@ void OrvantheliumAudioProcessor::startAtParameters()
             [&]
             {
                 signalPath->settle();
-                latency = lastBlockWasBypassed ? 0 : signalPath->latency();
+                latency = signalPath->latency();
             }))
         setLatencySamples (latency); // without the lock: the host may call back
 }
@@ -155,7 +155,6 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
 {
     const juce::ScopedNoDenormals noDenormals;
     const int numSamples = buffer.getNumSamples();
-    lastBlockWasBypassed = false;
     awaitsFirstBlock = false;
 
     if (signalPath == nullptr || ! signalPath->isPrepared())
@@ -177,14 +176,13 @@ void OrvantheliumAudioProcessor::process (juce::AudioBuffer<Sample>& buffer)
     signalPath->process<Sample> ({ channelOf (buffer, 0), channelOf (buffer, 1) }, numOutputs);
 }
 
-// Leaves the buffer as it is, and reports no latency. The signal path processes a copy.
+// Leaves the buffer as it is, while the signal path processes a copy. The latency is the one that counts when
+// the bypass ends: until then the VST3 wrapper reports none.
 template <typename Sample>
 void OrvantheliumAudioProcessor::bypass (juce::AudioBuffer<Sample>& buffer)
 {
     const juce::ScopedNoDenormals noDenormals;
-    lastBlockWasBypassed = true;
     awaitsFirstBlock = false;
-    setLatencySamples (0);
 
     if (signalPath == nullptr || ! signalPath->isPrepared() || getTotalNumOutputChannels() < 2
         || buffer.getNumChannels() < 2)
@@ -193,6 +191,7 @@ void OrvantheliumAudioProcessor::bypass (juce::AudioBuffer<Sample>& buffer)
     const int right = getTotalNumInputChannels() == 1 ? 0 : 1;
     signalPath->processUnheard<Sample> ({ channelOf (buffer, 0), channelOf (buffer, right) },
                                         isNonRealtime());
+    setLatencySamples (signalPath->latency());
 }
 
 void OrvantheliumAudioProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)

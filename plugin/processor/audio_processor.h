@@ -78,8 +78,7 @@ private:
     const Surroundings surroundings;
     juce::ChangeBroadcaster engineChanges; // carries the bridge's news to the message thread
     std::atomic<bool> resumedAfterBoot { false };
-    std::atomic<bool> awaitsFirstBlock { false };     // prepared, and no block has come since
-    std::atomic<bool> lastBlockWasBypassed { false }; // all that we can know of the wrapper's bypass switch
+    std::atomic<bool> awaitsFirstBlock { false }; // prepared, and no block has come since
 
     // Both are null without the configuration file.
     std::unique_ptr<vorlan::VorlanAPIstatic> bridge;

@@ -636,20 +636,18 @@ TYPED_TEST (Sound, aMonoOutputIsLeftAloneAndFlagged)
     EXPECT_TRUE (host.processor.monoOutput);
 }
 
-TYPED_TEST (Sound, theHostsBypassPassesTheAudioAndReportsNoLatency)
+TYPED_TEST (Sound, theHostsBypassPassesTheAudioAndFollowsTheSettingsLatency)
 {
-    auto& host = this->startWith (3, { { "LinearPhase", 1 } });
+    auto& host = this->startWith (3);
+    host.set ("LinearPhase", 1);
     const auto input = test::noise<TypeParam> (512);
     auto block = input;
     juce::MidiBuffer midi (juce::MidiMessage::noteOn (1, 60, 1.0f));
 
     host.processor.processBlockBypassed (block, midi);
     EXPECT_EQ (this->largestDifference (block, input), 0);
-    EXPECT_EQ (host.processor.getLatencySamples(), 0);
-    EXPECT_TRUE (midi.isEmpty());
-
-    host.process (block);
     EXPECT_EQ (host.processor.getLatencySamples(), 1088);
+    EXPECT_TRUE (midi.isEmpty());
 }
 
 TYPED_TEST (Sound, afterTheHostsBypassItGoesOnAsIfItHadBeenHeardAllAlong)
@@ -682,17 +680,12 @@ TYPED_TEST (Sound, afterTheHostsBypassItGoesOnAsIfItHadBeenHeardAllAlong)
     }
 }
 
-TYPED_TEST (Sound, anOfflinePreparationReportsNoLatencyWhileTheHostBypasses)
+TYPED_TEST (Sound, anOfflinePreparationReportsTheNewLatencyAlsoAfterABypass)
 {
     auto& host = this->startWith (1);
-    auto block = test::noise<TypeParam> (512);
-    juce::MidiBuffer midi;
+    host.bypassed = true;
+    host.render (test::noise<TypeParam> (512));
 
-    host.processor.processBlockBypassed (block, midi);
-    host.prepare ({ .offline = true });
-    EXPECT_EQ (host.processor.getLatencySamples(), 0);
-
-    host.process (block);
     host.set ("LinearPhase", 1);
     host.setBandCount (2);
     host.prepare ({ .offline = true });

@@ -73,6 +73,92 @@ TEST (Module, fillsEveryBlockThatAHostPlaysWhileItActivatesIt)
     EXPECT_EQ (unfilledBlocks, 0);
 }
 
+TEST (Module, isActivatedWithTheRightLatencyAfterTheBypassWasSwitchedWhileNothingPlayed)
+{
+    // Hosts send new values with the blocks, and the module must not wait for one after the last.
+    struct : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setIsPlaying (true);
+            return position;
+        }
+    } transport;
+
+    DirectModule module;
+    module.plugin.setPlayHead (&transport);
+    for (const auto precision :
+         { juce::AudioProcessor::singlePrecision, juce::AudioProcessor::doublePrecision })
+    {
+        module.plugin.releaseResources();
+        module.plugin.setProcessingPrecision (precision);
+        for (const bool bypassed : { true, false })
+        {
+            module.prepare();
+            module.render (noise (512));
+            module.plugin.releaseResources();
+            module.plugin.getBypassParameter()->setValue (bypassed);
+            module.prepare (48000, 512, true);
+            EXPECT_EQ (module.processor->getLatencySamples(), bypassed ? 0 : 240);
+        }
+    }
+}
+
+TEST (Module, takesTheLatencyOfARestoredBypassBeforeTheFirstBlock)
+{
+    DirectModule module;
+    module.prepare();
+    const auto heard = module.state();
+    module.plugin.getBypassParameter()->setValue (1);
+    const auto bypassed = module.state();
+
+    module.restore (heard);
+    EXPECT_EQ (module.processor->getLatencySamples(), 240);
+    module.restore (bypassed);
+    EXPECT_EQ (module.processor->getLatencySamples(), 0);
+}
+
+// A host may answer a new latency by activating the module anew. If that told it again, it would never end.
+TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
+{
+#if JUCE_WINDOWS
+    GTEST_SKIP() << "Wine delivers no messages without a display";
+#endif
+
+    struct Requests : juce::AudioProcessorListener
+    {
+        void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
+        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
+        {
+            number += details.programChanged; // part of JUCE's answer to every request
+        }
+        int number = 0;
+    };
+
+    const auto runMessages = [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (200); };
+    PlayedModule played;
+    played.prepare();
+    runMessages();
+
+    Requests requests;
+    played.plugin.addListener (&requests);
+    for (const bool bypassed : { true, false })
+    {
+        requests.number = 0;
+        played.plugin.getBypassParameter()->setValue (bypassed);
+        for (int activation = 0; activation < 2; ++activation)
+        {
+            played.prepare();
+            played.render (noise (1024));
+            runMessages();
+            EXPECT_EQ (played.plugin.getLatencySamples(), bypassed ? 0 : 240);
+            EXPECT_EQ (requests.number, 1) << bypassed << activation;
+        }
+    }
+    played.plugin.removeListener (&requests);
+}
+
 TEST (Module, refusesASecondInput)
 {
     const DirectModule module;

@@ -8,18 +8,13 @@ void render (HostedModule& module, WaveInput& input, WaveOutput& output,
 {
     const juce::int64 blockSize = module.plugin().getBlockSize();
     juce::AudioBuffer<float> block (2, int (blockSize));
-    juce::int64 latency = 0;
+    const juce::int64 latency = module.latency(), end = input.length() + latency;
 
-    for (juce::int64 start = 0; start < input.length() + latency; start += blockSize)
+    for (juce::int64 start = 0; start < end; start += blockSize)
     {
         input.read (block, start);
         module.process (block);
 
-        // The latency is read after the first block, since a bypassed module reports 0 only from there on.
-        if (start == 0)
-            latency = module.latency();
-
-        const auto end = input.length() + latency;
         const auto first = std::max (start, latency), last = std::min (start + blockSize, end);
         if (first < last)
             output.write (block, int (first - start), int (last - first));
