@@ -121,7 +121,7 @@ void SignalPath::takeSettings (bool heard)
              });
 }
 
-// Solos win over mutes. Only those of bands in use count, and a single band ignores its own.
+// Solos win over mutes. Only those of bands in use count. A single band ignores its solo, but not its mute.
 void SignalPath::takeSolosAndMutes()
 {
     const auto bandCount = std::size_t (settings.split.bandCount);

@@ -8,6 +8,7 @@
 #include <bit>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace orvanthelium
 {
@@ -31,18 +32,15 @@ double rmsOf (std::span<Sample> samples)
                            });
 }
 
-struct StereoEnergies
-{
-    float leftRight = 0, leftLeft = 0, rightRight = 0;
-};
-
+// The block's sums, added to those of what came before it.
 template <typename Sample>
-StereoEnergies energiesOf (StereoBlock<Sample> block)
+StereoEnergies energiesOf (StereoBlock<Sample> block, StereoEnergies before = {})
 {
     return bridges::runOn (bridges::bestInstructionSet(),
                            [=]<int>
                            {
-                               StereoEnergies sums;
+                               auto sums = before;
+                               sums.numSamples += block.size();
                                for (std::size_t i = 0; i < block.size(); ++i)
                                {
                                    const auto left = float (block.left[i]), right = float (block.right[i]);
@@ -55,12 +53,11 @@ StereoEnergies energiesOf (StereoBlock<Sample> block)
 }
 
 // Nothing when both channels are silent, or so far out of range that the sums overflow.
-template <typename Sample>
-std::optional<float> correlationOf (StereoBlock<Sample> block)
+std::optional<float> correlationOf (const StereoEnergies& sums)
 {
     constexpr auto silence = 0.0001;
-    const auto [leftRight, leftLeft, rightRight] = energiesOf (block);
-    if (rmsOf (leftLeft, block.size()) < silence && rmsOf (rightRight, block.size()) < silence)
+    const auto [leftRight, leftLeft, rightRight, numSamples] = sums;
+    if (rmsOf (leftLeft, numSamples) < silence && rmsOf (rightRight, numSamples) < silence)
         return std::nullopt;
 
     const auto energies = leftLeft * rightRight;
@@ -79,15 +76,29 @@ float meanChannelRms (std::span<Sample> first, std::span<Sample> second)
 }
 
 template <typename Sample>
-float measureCorrelation (StereoBlock<Sample> band)
+float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount)
 {
-    return correlationOf (band).value_or (1.0f);
+    return outputChannelCount == 2 ? correlationOf (energiesOf (output)).value_or (0.0f) : 0.0f;
+}
+
+void BandCorrelation::prepare (double sampleRate)
+{
+    leastSamples = std::size_t (sampleRate / 10);
+    restart();
+}
+
+void BandCorrelation::restart()
+{
+    published = 1;
+    sums = {};
 }
 
 template <typename Sample>
-float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount)
+void BandCorrelation::measure (StereoBlock<Sample> band)
 {
-    return outputChannelCount == 2 ? correlationOf (output).value_or (0.0f) : 0.0f;
+    sums = energiesOf (band, sums);
+    if (sums.numSamples >= leastSamples)
+        published = correlationOf (std::exchange (sums, {})).value_or (1.0f);
 }
 
 void LevelMeters::prepare (double sampleRate)
@@ -169,10 +180,10 @@ void LevelMeters::publish (std::atomic<float>& firstDb, std::atomic<float>& seco
 
 template float meanChannelRms (std::span<float>, std::span<float>);
 template float meanChannelRms (std::span<double>, std::span<double>);
-template float measureCorrelation (StereoBlock<float>);
-template float measureCorrelation (StereoBlock<double>);
 template float computeCorrelation (StereoBlock<float>, int);
 template float computeCorrelation (StereoBlock<double>, int);
+template void BandCorrelation::measure (StereoBlock<float>);
+template void BandCorrelation::measure (StereoBlock<double>);
 template void LevelMeters::measure (StereoBlock<float>, std::atomic<float>&, StereoBlock<float>,
                                     std::atomic<float>&);
 template void LevelMeters::measure (StereoBlock<double>, std::atomic<float>&, StereoBlock<double>,

@@ -13,13 +13,38 @@ namespace orvanthelium
 template <typename Sample>
 float meanChannelRms (std::span<Sample> first, std::span<Sample> second);
 
-// A band's correlation, with six decimals: -1 to 1, give or take the rounding of its sums. Silence reads 1.
-template <typename Sample>
-float measureCorrelation (StereoBlock<Sample> band);
-
-// The output's correlation, measured like a band's, but silence reads 0, and so does any channel count but 2.
+// The output's correlation, with six decimals: -1 to 1, give or take the rounding of its sums. Silence reads
+// 0, and so does any channel count but 2.
 template <typename Sample>
 float computeCorrelation (StereoBlock<Sample> output, int outputChannelCount);
+
+struct StereoEnergies
+{
+    float leftRight = 0, leftLeft = 0, rightRight = 0;
+    std::size_t numSamples = 0;
+};
+
+// A band's correlation, measured like the output's, but over at least 100 ms: over less, even a low band
+// whose channels agree reads negative now and then. Silence reads 1, and so does a band before its first
+// reading.
+class BandCorrelation
+{
+public:
+    explicit BandCorrelation (std::atomic<float>& valueToPublish) : published (valueToPublish) {}
+
+    void prepare (double sampleRate);
+
+    // Forgets what it has heard, and publishes 1.
+    void restart();
+
+    template <typename Sample>
+    void measure (StereoBlock<Sample> band);
+
+private:
+    std::atomic<float>& published;
+    StereoEnergies sums;
+    std::size_t leastSamples = 0;
+};
 
 // The levels of two stereo signals: the energy of the last second above 200 Hz. One filter serves all four
 // channels.

@@ -30,12 +30,13 @@ struct BandCount
 using Kind = std::variant<Switch, Number, BandCount>;
 
 // Reads what people type, in the window and in a host's own list of parameters: with a comma or a point, with
-// a unit or without. Whatever is no number counts as 0.
+// a unit or without, and with a "k" for thousands. Whatever is no number counts as 0.
 float typedNumber (const juce::String& text, float lowest, float highest)
 {
     constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
 
-    const auto number = text.replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue();
+    const auto number = text.replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue()
+                        * (text.containsIgnoreCase ("k") ? 1000 : 1);
     return float (std::clamp<double> (std::isfinite (number) ? number : 0, lowest, highest));
 }
 

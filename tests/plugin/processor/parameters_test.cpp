@@ -117,6 +117,9 @@ TEST (Parameters, takeTextsAsPeopleTypeThem)
                            { "Gain_In", "1e300", "12.0" },
                            { "Gain_In", "nan", "0.0" },
                            { "LowMid_CrossoverFreq", "500 Hz", "500" },
+                           { "LowMid_CrossoverFreq", "2k", "2000" },
+                           { "MidHigh_CrossoverFreq", "1.5 kHz", "1500" },
+                           { "High_CrossoverFreq", "1,5KHz", "1500" },
                            { "Balance_Low", "-1,5 dB", "-1.5 dB " },
                            { "CorrelationTarget_Low", "7,5 %", "07.5" },
                            { "LinearPhase", "1", "On" } })

@@ -1,8 +1,6 @@
 // What one frequency band goes through: spread, gain, width, depth and the phase limiter.
 #include "plugin/processor/dsp/bands/band_processor.h"
 
-#include "plugin/processor/dsp/meters.h"
-
 namespace orvanthelium
 {
 namespace
@@ -51,6 +49,7 @@ void BandProcessor::prepare (double newSampleRate, int maximumBlockSize)
     depthDelayR.prepare (depthDelay (sampleRate));
     dryDelayL.prepare (bandLatency (sampleRate));
     dryDelayR.prepare (bandLatency (sampleRate));
+    correlationMeter.prepare (sampleRate);
 }
 
 void BandProcessor::clear()
@@ -59,11 +58,14 @@ void BandProcessor::clear()
     spread.clear();
     for (auto* delay : { &midDelay, &sideDelay, &depthDelayL, &depthDelayR, &dryDelayL, &dryDelayR })
         delay->clear();
+    correlationMeter.restart();
     finishFades();
 }
 
 void BandProcessor::updateParameters (const BandSettings& newSettings)
 {
+    if (newSettings.metered && ! settings.metered)
+        correlationMeter.restart();
     settings = newSettings;
 
     // Mode C wins over mode S. With neither, the limiter has its default strength.
@@ -110,8 +112,8 @@ void BandProcessor::process (StereoBlock<Sample> band)
     }
     effect.advance (band.size());
 
-    if (settings.metered && settings.powerOn)
-        correlation = measureCorrelation (band);
+    if (settings.metered)
+        correlationMeter.measure (band);
 }
 
 // The dry signal waits as long as the mid does.

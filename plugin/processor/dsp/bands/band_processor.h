@@ -4,6 +4,7 @@
 #include "plugin/processor/dsp/bands/phase_limiter.h"
 #include "plugin/processor/dsp/bands/spread.h"
 #include "plugin/processor/dsp/fade.h"
+#include "plugin/processor/dsp/meters.h"
 #include "plugin/processor/dsp/smoothed_gain.h"
 
 #include <array>
@@ -57,7 +58,7 @@ public:
     template <typename Sample>
     void process (StereoBlock<Sample> band);
 
-    std::atomic<float> sideLevelInDb { -60 }, sideLevelOutDb { -60 }, correlation { 0 };
+    std::atomic<float> sideLevelInDb { -60 }, sideLevelOutDb { -60 }, correlation { 1 };
 
 private:
     template <typename Sample>
@@ -90,5 +91,6 @@ private:
     SmoothedFactor width { 1 }, depth { 0 };
     SampleDelay midDelay, sideDelay, depthDelayL, depthDelayR;
     SampleDelay dryDelayL, dryDelayR;
+    BandCorrelation correlationMeter { correlation };
 };
 } // namespace orvanthelium

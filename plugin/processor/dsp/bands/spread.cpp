@@ -12,9 +12,12 @@ constexpr std::size_t delayFadeLength = 512;
 // In another precision some of these products would be truncated to another whole number.
 Spread::Delays Spread::delaysFor (float milliseconds) const
 {
+    const auto early = [=, this] (float atWidestSpread)
+    { return int (milliseconds * atWidestSpread / widestMilliseconds * sampleRate / 1000); };
+
     return { .full = int (sampleRate / 1000 * milliseconds),
-             .longer = int (milliseconds * 7.619f / widestMilliseconds * sampleRate / 1000),
-             .shorter = int (milliseconds * 1.95f / widestMilliseconds * sampleRate / 1000) };
+             .earlyLeft = early (1.95f),
+             .earlyRight = early (7.619f) };
 }
 
 void Spread::prepare (double newSampleRate, int maximumBlockSize)
@@ -115,8 +118,8 @@ void Spread::process (StereoBlock<Sample> band)
     {
         read (left3, &Delays::full, a);
         read (right3, &Delays::full, b);
-        read (right3, &Delays::longer, c);
-        read (left3, &Delays::shorter, d);
+        read (right3, &Delays::earlyRight, c);
+        read (left3, &Delays::earlyLeft, d);
         add (mode3, band, [&] (std::size_t i) { return sideOf (a[i] + d[i], c[i] - b[i]); });
     }
 

@@ -33,12 +33,12 @@ public:
     void process (StereoBlock<Sample> band);
 
 private:
-    // In samples.
+    // In samples. Mode 3 also has an earlier echo of each channel.
     struct Delays
     {
         bool operator== (const Delays&) const = default;
 
-        int full = 0, longer = 0, shorter = 0;
+        int full = 0, earlyLeft = 0, earlyRight = 0;
     };
 
     template <typename Sample>

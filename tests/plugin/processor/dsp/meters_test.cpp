@@ -22,18 +22,22 @@ TEST (Correlation, ofABandAndOfTheOutputDifferOnlyInSilence)
                      { 0.00009, -0.00011, -1, -1 } })
     {
         Signal<double> signal (4, c.left, c.right);
-        EXPECT_EQ (measureCorrelation (signal.block()), c.ofBand) << c.left << ", " << c.right;
+        std::atomic<float> ofBand;
+        BandCorrelation meter (ofBand);
+        meter.prepare (40); // 100 ms are 4 samples
+        meter.measure (signal.block());
+        EXPECT_EQ (ofBand, c.ofBand) << c.left << ", " << c.right;
         EXPECT_EQ (computeCorrelation (signal.block(), 2), c.ofOutput) << c.left << ", " << c.right;
         EXPECT_EQ (computeCorrelation (signal.block(), 3), 0);
     }
-    EXPECT_EQ (measureCorrelation (StereoBlock<float> {}), 1);
+    EXPECT_EQ (computeCorrelation (StereoBlock<float> {}, 2), 0);
 }
 
 TEST (Correlation, hasSixDecimals)
 {
     auto signal = Signal<float>::impulse (2, 1, 0.1234567f);
     signal.right[1] = std::sqrt (1 - 0.1234567f * 0.1234567f);
-    EXPECT_EQ (measureCorrelation (signal.block()), 0.123457f);
+    EXPECT_EQ (computeCorrelation (signal.block(), 2), 0.123457f);
 }
 
 TEST (LevelMeters, readTheLastSecondAboveTwoHundredHertzInBlocksOfAnyLength)

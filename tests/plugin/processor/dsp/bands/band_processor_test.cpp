@@ -1,7 +1,6 @@
 // One band, in both precisions.
 #include "plugin/processor/dsp/bands/band_processor.h"
 
-#include "plugin/processor/dsp/meters.h"
 #include "tests/plugin/processor/dsp/bands/plain_band.h"
 #include "tests/support/allocation_watch.h"
 
@@ -75,6 +74,10 @@ TYPED_TEST (Band, equalsThePlainFormThroughEveryChangeWithoutAllocating)
         BandSettings settings;
         fresh.prepare (c.sampleRate, int (c.maximumBlockSize));
 
+        std::atomic<float> correlation;
+        BandCorrelation correlationMeter (correlation);
+        correlationMeter.prepare (c.sampleRate);
+
         for (int block = 0; block < 400; ++block)
         {
             SCOPED_TRACE (testing::Message() << c.sampleRate << " Hz, block " << block);
@@ -96,7 +99,8 @@ TYPED_TEST (Band, equalsThePlainFormThroughEveryChangeWithoutAllocating)
             ASSERT_LE (largestDifference (actual, expected), c.withLimiter ? 1e-5 : 1e-6);
             ASSERT_NEAR (fresh.sideLevelInDb, plain.sideLevelInDb, 1e-3);
             ASSERT_NEAR (fresh.sideLevelOutDb, plain.sideLevelOutDb, 1e-3);
-            ASSERT_TRUE (! settings.powerOn || fresh.correlation == measureCorrelation (actual.block()));
+            correlationMeter.measure (actual.block());
+            ASSERT_EQ (fresh.correlation, correlation);
         }
     }
 }
@@ -207,16 +211,56 @@ TYPED_TEST (Band, showsOnlyReductionsThatItMakes)
 
 TYPED_TEST (Band, publishesOnlyWhatItHasMeasured)
 {
-    const auto publishedAfter = [this] (const BandSettings& settings)
+    using Published = std::array<float, 3>;
+    const auto publishedAfter = [this] (std::size_t length, TypeParam side, const BandSettings& settings)
     {
-        this->processed (Signal<TypeParam> (512), settings);
-        return std::array<float, 3> { this->band.sideLevelInDb, this->band.sideLevelOutDb,
-                                      this->band.correlation };
+        this->processed (Signal<TypeParam> (length, side, -side), settings);
+        return Published { this->band.sideLevelInDb, this->band.sideLevelOutDb, this->band.correlation };
     };
 
-    EXPECT_EQ (publishedAfter ({ .powerOn = false }), (std::array<float, 3> { -60, -60, 0 }));
-    EXPECT_EQ (publishedAfter ({ .bypass = true }), (std::array<float, 3> { -60, -60, 1 }));
-    EXPECT_EQ (publishedAfter ({}), (std::array<float, 3> { -100, -100, 1 }));
+    EXPECT_EQ (publishedAfter (9600, 1, { .metered = false }), (Published { -60, -60, 1 }));
+    EXPECT_EQ (publishedAfter (9600, 1, { .powerOn = false }), (Published { -60, -60, -1 }));
+    EXPECT_EQ (publishedAfter (9600, 0, { .bypass = true }), (Published { -60, -60, 1 }));
+    EXPECT_EQ (publishedAfter (9600, 0, {}), (Published { -100, -100, 1 }));
+
+    // What was measured before a pause or a reset is forgotten.
+    publishedAfter (9600, 1, {});
+    EXPECT_EQ (publishedAfter (512, 0, { .metered = false }).back(), -1);
+    EXPECT_EQ (publishedAfter (512, 0, {}).back(), 1);
+    publishedAfter (9600, 1, {});
+    this->band.clear();
+    EXPECT_EQ (this->band.correlation, 1);
+}
+
+TYPED_TEST (Band, soonShowsANegativeCorrelationButNeverOneWhereItIsPositive)
+{
+    // Of a tone whose channels are out of step. At +0.7 they have opposite signs for a quarter of the time.
+    const auto lowestShown = [this] (double correlation, const BandSettings& settings)
+    {
+        Signal<TypeParam> tone (9600);
+        for (std::size_t i = 0; i < tone.size(); ++i)
+        {
+            const auto phase = juce::MathConstants<double>::twoPi * 50 * double (i) / 48000;
+            tone.left[i] = TypeParam (std::sin (phase));
+            tone.right[i] = TypeParam (std::sin (phase + std::acos (correlation)));
+        }
+
+        float lowest = 1;
+        tone.inBlocksOf (64,
+                         [&] (auto block)
+                         {
+                             this->processed (Signal (block), settings);
+                             lowest = std::min (lowest, this->band.correlation.load());
+                         });
+        return lowest;
+    };
+
+    for (const bool powerOn : { true, false })
+    {
+        this->band.clear();
+        EXPECT_NEAR (lowestShown (0.7, { .powerOn = powerOn }), 0.7, 0.05);
+        EXPECT_NEAR (lowestShown (-0.7, { .powerOn = powerOn }), -0.7, 0.05);
+    }
 }
 
 TYPED_TEST (Band, rampsItsGainFromUnityOverFiftyMillisecondsUnlessToldToFinish)
