@@ -14,6 +14,9 @@ namespace
 {
 constexpr int kEngineBlockSize = 1024;
 
+// For the engine's own boot, when a stalled server has used up the longest wait before it.
+constexpr std::chrono::milliseconds kLeastBootWait { 1000 };
+
 std::atomic<int> enginesInProcess { 0 };
 
 const char* nameOfOpcode (int opcode)
@@ -73,7 +76,7 @@ void VorlanAPIstatic::startEngine()
     if (record == nullptr || record->effect() != nullptr || hasBootEnded())
         return;
 
-    endOfBootWaits = platform::Deadline (int (longestWait.count()));
+    const platform::Deadline end (int (longestWait.count()));
     record->blockSize = kEngineBlockSize;
     try
     {
@@ -87,6 +90,9 @@ void VorlanAPIstatic::startEngine()
         engineLogError ({ "the engine could not be started: ", failure.what() }, 1);
         failureCallback (this);
     }
+
+    const auto leastWait = int (std::min (kLeastBootWait, longestWait).count());
+    endOfBootWaits = platform::Deadline (std::max (end.millisecondsLeft(), leastWait));
 }
 
 bool VorlanAPIstatic::waitForBoot()

@@ -48,9 +48,9 @@ public:
     // The boot has failed, or a program that was requested has not come to play.
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
-    // Both return false when the longest wait has passed, which for the boot begins with `startEngine`. An
-    // engine that has sounded fades out before it loads, for which it needs audio: `runAudio` is called again
-    // and again during the wait.
+    // Both return false when the longest wait has passed. For the boot that begins with `startEngine`, but
+    // leaves at least a second once the engine is made. An engine that has sounded fades out before it loads,
+    // for which it needs audio: `runAudio` is called again and again during the wait.
     bool waitForBoot();
     bool waitForPrograms (const std::function<void()>& runAudio = [] {}) const;
 

@@ -161,7 +161,7 @@ CoreRef<Skin> EngineContext::loadSkin (const CoreString& otherSkinName)
         standsAlone ? std::vector<CoreString>() : skinAddOns (variables),
         variables.getbb (BoolId::enableAltShortcut));
 
-    // A container's skin of buttons is meant for an effect object that shares this core.
+    // With a core of its own, an effect object gets an empty skin in place of a container's with buttons.
     return dataInContainer && ! sharesCore && loaded->hasButtons ? CoreRef<Skin>::make() : loaded;
 }
 

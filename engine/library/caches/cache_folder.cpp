@@ -97,10 +97,12 @@ std::optional<CacheFolder::File> CacheFolder::claim (std::string_view name)
     return File { std::move (place->path), std::move (text) };
 }
 
-void CacheFolder::replace (std::string_view name, const File& file, std::string_view bytes)
+bool CacheFolder::replace (std::string_view name, const File& file, std::string_view bytes)
 {
-    if (platform::replaceDisposableFile (file.path, bytes))
+    const bool isWritten = platform::replaceDisposableFile (file.path, bytes);
+    if (isWritten)
         finder.noteWritten (pathOf (name));
+    return isWritten;
 }
 
 void CacheFolder::remove (std::string_view name)

@@ -35,7 +35,7 @@ public:
     std::optional<File> claim (std::string_view name);
 
     // The file is what `claim` gave for that name.
-    void replace (std::string_view name, const File& file, std::string_view bytes);
+    bool replace (std::string_view name, const File& file, std::string_view bytes);
 
     void remove (std::string_view name);
     void removeAll();

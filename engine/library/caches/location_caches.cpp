@@ -71,8 +71,14 @@ void LocationCaches::writeLocationCache (const ProgramEntry& entry)
         return;
 
     const auto bytes = fileBytesOf (record, form);
-    if (! file->text || *file->text != bytes || ! isUpToDate (file->path, record))
+    const bool isNews = ! file->text || *file->text != bytes;
+    if (isNews || ! isUpToDate (file->path, record))
         folder.replace (names->file, *file, bytes);
+
+    // The stored index may have what another instance wrote into that file. So the new record must go there,
+    // even if it equals the one that this instance remembers.
+    if (isNews)
+        index.remove (names->key);
     index.put (folder, names->key, std::move (record));
 }
 

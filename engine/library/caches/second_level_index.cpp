@@ -49,39 +49,35 @@ void SecondLevelIndex::put (CacheFolder& folder, const std::string& key, CacheRe
     if (! journalPath.empty() && CacheFolder::isUsableBaseName (key))
         platform::appendToFile (journalPath, journalRecordOf (key, record));
     records.insert_or_assign (key, std::move (record));
+    changedKeys.insert (key);
     isChanged = true;
 }
 
 void SecondLevelIndex::remove (const std::string& key)
 {
-    isChanged |= records.erase (key) > 0;
+    if (records.erase (key) == 0)
+        return;
+
+    changedKeys.insert (key);
+    isChanged = true;
 }
 
 void SecondLevelIndex::clear()
 {
     records.clear();
+    changedKeys.clear();
     isChanged = true;
 }
 
 void SecondLevelIndex::load (CacheFolder& folder)
 {
-    auto stored = readIndexFile (folder);
+    const auto file = folder.claim (texts::secondLevelCacheFile);
+    auto stored = file ? recordsIn (*file) : std::nullopt;
     isLoaded = true;
     if (! stored)
-    {
         isChanged = true;
-        return;
-    }
-
-    const auto isNews = [&] (const Records::value_type& entry)
-    {
-        const auto old = stored->find (entry.first);
-        return old == stored->end() || differs (old->second, entry.second);
-    };
-    isChanged = std::ranges::any_of (records, isNews);
-
-    if (! keepsJournal)
-        records.merge (*stored);
+    else if (! keepsJournal)
+        takeStored (std::move (*stored));
     else
         for (auto& [key, record] : *stored)
             if (! records.contains (key))
@@ -96,6 +92,8 @@ void SecondLevelIndex::saveIfChanged (CacheFolder& folder)
     const auto file = folder.claim (texts::secondLevelCacheFile);
     if (! file)
         return;
+    if (auto stored = recordsIn (*file))
+        takeStored (std::move (*stored));
 
     std::string text;
     text.append (texts::tagOpen).append (keyword::cache2ndLevel).append (texts::tagClose);
@@ -105,7 +103,19 @@ void SecondLevelIndex::saveIfChanged (CacheFolder& folder)
         .append (keyword::cache2ndLevel)
         .append (texts::tagClose)
         .append ("\r\n");
-    folder.replace (texts::secondLevelCacheFile, *file, text);
+    if (file->text == text || folder.replace (texts::secondLevelCacheFile, *file, text))
+        changedKeys.clear();
+}
+
+// Other instances write the file too, so it has the last word on every key that wasn't changed here since.
+void SecondLevelIndex::takeStored (Records stored)
+{
+    for (const auto& key : changedKeys)
+    {
+        stored.erase (key);
+        stored.insert (records.extract (key)); // nothing for a key that was removed
+    }
+    records = std::move (stored);
 }
 
 void SecondLevelIndex::replayJournal (CacheFolder& folder)
@@ -138,10 +148,9 @@ void SecondLevelIndex::replayJournal (CacheFolder& folder)
     folder.replace (CacheFolder::journalName(), *file, text);
 }
 
-std::optional<SecondLevelIndex::Records> SecondLevelIndex::readIndexFile (CacheFolder& folder)
+std::optional<SecondLevelIndex::Records> SecondLevelIndex::recordsIn (const CacheFolder::File& file)
 {
-    const auto file = folder.claim (texts::secondLevelCacheFile);
-    const auto root = file && file->text ? readTreeOrNull (*file->text) : nullptr;
+    const auto root = file.text ? readTreeOrNull (*file.text) : nullptr;
     const auto* index = root != nullptr ? root->findChild (keyword::cache2ndLevel) : nullptr;
     if (index == nullptr)
         return {};

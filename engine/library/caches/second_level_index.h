@@ -5,6 +5,8 @@
 #include "engine/library/caches/cache_record.h"
 #include "engine/library/library_settings.h"
 
+#include <set>
+
 namespace vorlan
 {
 // In the document form that file is "~2ndlevel.xml", written whole. In the line form it is the journal
@@ -27,8 +29,8 @@ public:
     void remove (const std::string& key);
     void clear();
 
-    // `load` replaces no record, since those in memory are newer. `saveIfChanged` does nothing before the
-    // first `load`.
+    // Both take what other instances have written, but for the records that were changed here since the last
+    // save. `saveIfChanged` does nothing before the first `load`.
     void load (CacheFolder& folder);
     void saveIfChanged (CacheFolder& folder);
 
@@ -38,7 +40,8 @@ public:
 private:
     using Records = std::map<std::string, CacheRecord, std::less<>>;
 
-    static std::optional<Records> readIndexFile (CacheFolder& folder);
+    static std::optional<Records> recordsIn (const CacheFolder::File& indexFile);
+    void takeStored (Records stored);
     bool differs (const CacheRecord& first, const CacheRecord& second) const;
 
     const CacheForm form;
@@ -46,6 +49,7 @@ private:
     const int compactionThreshold;
 
     Records records;
+    std::set<std::string> changedKeys; // since the last save, also those that were removed
     bool isLoaded = false, isChanged = false, isReplayed = false;
     std::string journalPath; // empty when the name is taken by a file that isn't ours
 };

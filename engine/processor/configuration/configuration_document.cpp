@@ -6,6 +6,8 @@
 #include "engine/library/library_names.h"
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
+#include "engine/runtime/files/text_files.h"
+#include "platform/ascii.h"
 #include "platform/files.h"
 
 namespace vorlan
@@ -32,10 +34,22 @@ CoreNode* masterOf (const CoreXml_& document)
     return document.root() != nullptr ? document.root()->findChild (keyword::master) : nullptr;
 }
 
+// The reader takes an empty element, <KEY/> or <KEY />, for one that stays open, and any closing tag ends it.
+std::string withEmptyElementsClosed (std::string_view text)
+{
+    std::string result;
+    for (auto end = text.find ("/>"); end != text.npos; end = text.find ("/>"))
+    {
+        result.append (platform::trimAscii (text.substr (0, end))).append ("></>");
+        text.remove_prefix (end + 2);
+    }
+    return result.append (text);
+}
+
 // False when the overlay can't be read, has no MASTER, or was only partly written.
 bool mergeOverlay (CoreXml_& document, std::string_view path)
 {
-    const auto overlay = readDocument (path, true);
+    const auto overlay = readDocument (withEmptyElementsClosed (readFileText (path)), false);
     const auto* group = overlay->root() != nullptr ? overlay->root()->firstChild() : nullptr;
     if (group == nullptr || ! group->isCalled (keyword::master) || ! overlay->isFinished())
         return false;

@@ -25,43 +25,64 @@ struct ProcessorSettings
     using Text = CoreString;
 
     // Boot and loading.
-    Flag fastBoot = false, scanBoot = true, frozenBoot = false, lazyLoading = false, noDrop = false;
-    Short oTimed = 3;  // the optimisation level
-    Short oFreqd = 20; // the default algorithm
-    Int lTimed = 10'000, lFreqd = 1'000'000;
+    Flag fastBoot = false;    // all boot steps in one cycle of the panel, else one in each
+    Flag scanBoot = true;     // lists the programs of the program folder too, from location 200
+    Flag frozenBoot = false;  // takes what the last scan found, and looks for no others
+    Flag lazyLoading = false; // reads a listed program only when it is first used
+    Short oTimed = 3;         // the optimisation level
+    Short oFreqd = 20;        // the default algorithm
+    Int lTimed = 10'000;      // the kernel on which the diagnostic times the optimisation levels
+    Int lFreqd = 1'000'000;   // the longest kernel
 
     // Buffers, in samples. dspBuffer stays as it was given: BlockSizes has the length in force.
-    Int dspBuffer = 8192, hostBuffer = 8192, workBuffer = 32'000, maxBuffer = 0;
+    Int dspBuffer = 8192, hostBuffer = 8192;
+    Int workBuffer = 32'000;     // the rings between the host's blocks and the engine's
+    Flag autoHostBuffer = false; // hostBuffer follows the longest call that is shorter than dspBuffer
+    Int maxBuffer = 0;           // this and the next two have no effect
     Short maxBufferHint = 1, kalvQuadFactor = 4;
-    Flag autoHostBuffer = false;
     Short hDim = 1;     // how many elements play at most
     Short hDimMax = 10; // the last unit
 
     // Latency.
-    Flag zeroLatency = false, partitionedLatency = false, preserveOffset = false;
-    Int forceOffset = -1, aheadLength = 3000;
-    Int addDelayCompensation = 0, extDelayCompensation = 0; // samples
+    Flag zeroLatency = false;        // else the output is late by dspBuffer, with a worker by twice that
+    Flag partitionedLatency = false; // hostBuffer takes the place of dspBuffer, where it is shorter
+    Int aheadLength = 3000;          // the look-ahead
+    Int forceOffset = -1;            // reported as well; below 0 dspBuffer isn't, and aheadLength is off
+    Flag preserveOffset = false;     // else zeroLatency makes forceOffset 0
+    Int extDelayCompensation = 0;    // samples: the delay of every program whose filters don't need more
+    Int addDelayCompensation = 0;    // samples that are only reported
 
     // Rates.
-    Int programRate = 3000, processRate = 0, mixRate = -1, mixRateCycles = 0, exportAudioQuality = 1;
-    Flag fixedQuality = false;
-    Int rateConversion = 0, dynamicRateConversionType = 3;
-    Flag dynamicRateConversion = false, disableForceRate = false, forcedRateKhz = false;
-    Int forceInitRate = 0; // Hz; without the key, the rate that the processor was given
-    Short defaultRateKhz = -1;
-    Number bpmDefault = 120; // beats per minute; the key gives thousandths
+    Int programRate = 3000;              // from tick to tick
+    Int exportAudioQuality = 1;          // how many times as often a program ticks offline
+    Flag fixedQuality = false;           // always as often as offline
+    Int processRate = 0;                 // from one reading of the meters to the next, at least a tick
+    Int mixRate = -1, mixRateCycles = 0; // extra ticks on request: the time between them, and how many
+    Int rateConversion = 0;              // has no effect: files are always converted
+    Flag dynamicRateConversion = false;  // plays a program's own file for the host's rate, if it has one
+    Int dynamicRateConversionType = 3;   // when it is loaded: 1 at once, 3 and 4 when the host resumes
+    Flag disableForceRate = false;       // a project's program doesn't set the rate
+    Int forceInitRate = 0;               // Hz; without the key, the rate that the processor was given
+    Short defaultRateKhz = -1;           // above 0 it replaces $RATEKHZ in the lists' file names
+    Flag forcedRateKhz = false;          // and stays, whatever the host's rate
+    Number bpmDefault = 120;             // beats per minute; the key gives thousandths
 
     // Threads.
-    Int threads = 0, threadsMinDim = 2048, ippThreads = 1;
-    Flag autoThread = true;
+    Int threads = 0;          // from 1 on, a worker plays the blocks, unless zeroLatency is set
+    Int threadsMinDim = 2048; // only blocks that are longer than this go to the worker
+    Flag autoThread = true;   // the host's block length takes its place
+    Flag noDrop = false;      // a call that leaves work to the worker doesn't sleep for as long as that takes
+    Int ippThreads = 1;       // of the number crunching in bridges/
 
     // Bypass, fades and levels.
-    Int fadeOutBypass = 500'000, fadeInBypass = 100'000, refreshOverflow = 10'000'000;
-    Number gainBypass = 1; // linear; the key gives dB
-    Number protectionDb = 24;
-    Flag noBypass = false;
-    Short meterType = 2;
-    Int convXFade = 10'000, convXFadeSmooth = 2, tmsXFade = 200'000, tmsTrimEnd = 200'000;
+    Int fadeOutBypass = 500'000, fadeInBypass = 100'000; // from the dry signal to the program's, and back
+    Int refreshOverflow = 10'000'000;                    // how long the overload light stays on
+    Number gainBypass = 1;                               // linear; the key gives dB
+    Number protectionDb = 24;                            // the output is clipped there
+    Flag noBypass = false;                               // the bypass can't be switched
+    Short meterType = 2;                                 // the meters' detector; below 0 most of them rest
+    Int convXFade = 10'000, convXFadeSmooth = 2;         // from a kernel to the next: time and curve
+    Int tmsXFade = 200'000, tmsTrimEnd = 200'000;        // a stretched kernel's fade-out, and its cut end
 
     // Logging.
     Short logLevel = -1; // DL4
@@ -86,12 +107,18 @@ struct ProcessorSettings
     Flag vectorSubPathPrioritary = false, extPresetDisable = false;
 
     // Programs.
-    Flag mix9 = false, mix10 = false, freezeResources = false, conditionalInputAdjust = false;
-    Flag disableSideChain = false, disableEvf = false, forceDirac = false;
+    Flag mix9 = false, mix10 = false; // parameters 9 and 10 are these, not the input and the output gain
+    Flag freezeResources = false, conditionalInputAdjust = false; // have no effect
+    Flag disableSideChain = false;
+    Flag disableEvf = false; // no followers
+    Flag forceDirac = false; // the first element plays a unit impulse, all others silence
     Flag ghost = false, disableGhostOptimizations = false;
-    Flag feedbackForcePingPong = false, invisibleTrimOut = false;
-    Flag gainDryTrimOutCompensation = false, gainPadInTrimSync = false;
-    Flag skipDuplicates = false, dynamicChanFun = false;
+    Flag feedbackForcePingPong = false;
+    Flag invisibleTrimOut = false; // the output's trim acts behind the meters and followers
+    Flag gainDryTrimOutCompensation = false;
+    Flag gainPadInTrimSync = false; // a trim changes the input and the output in the same sub-block
+    Flag skipDuplicates = false;    // a location with the program that plays is selected without a load
+    Flag dynamicChanFun = false;    // a program chooses variants of the channel functions
     Flag optimisticLoadFeedback = false, lazyLoadControl = false;
 
     // Chunks and batches.

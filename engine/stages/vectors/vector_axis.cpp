@@ -11,8 +11,9 @@ namespace
 // lie this far from the input that it means.
 constexpr double kSamePosition = 1e-6;
 
-// The weights of the lower and the upper input, from their distances to the position.
-std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double toUpper)
+// The weights of the lower and the upper input, from their distances to the position, which may be off by the
+// tolerance.
+std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double toUpper, double tolerance)
 {
     switch (mode)
     {
@@ -22,7 +23,10 @@ std::pair<double, double> weightsFor (SwitchMode mode, double toLower, double to
             return { finiteOrZero (toUpper * scale), finiteOrZero (toLower * scale) };
         }
         case SwitchMode::nearest:
-            return { toLower < toUpper ? 1 : 0, toLower < toUpper ? 0 : 1 };
+        {
+            const bool isLower = toLower + tolerance < toUpper - tolerance; // midway it is the upper
+            return { isLower ? 1 : 0, isLower ? 0 : 1 };
+        }
         case SwitchMode::lower:
             return { 1, 0 };
         case SwitchMode::upper:
@@ -71,11 +75,9 @@ void VectorAxis::choose (double position)
         entry = isAbove ? entry->left : entry->right;
     }
 
+    const auto tolerance = kSamePosition * (positions.back().key - positions.front().key);
     const auto liesOn = [&] (const SearchTreeEntry* entry)
-    {
-        const auto span = positions.back().key - positions.front().key;
-        return entry != nullptr && std::abs (entry->key - position) <= kSamePosition * span;
-    };
+    { return entry != nullptr && std::abs (entry->key - position) <= tolerance; };
     if (liesOn (lower))
         upper = nullptr;
     else if (liesOn (upper))
@@ -83,7 +85,7 @@ void VectorAxis::choose (double position)
 
     auto weights = lower != nullptr ? std::pair (1.0, 0.0) : std::pair (0.0, 1.0);
     if (lower != nullptr && upper != nullptr)
-        weights = weightsFor (switchMode, position - lower->key, upper->key - position);
+        weights = weightsFor (switchMode, position - lower->key, upper->key - position, tolerance);
 
     chosen = { lower != nullptr ? lower->index : -1, upper != nullptr ? upper->index : -1,
                flushSubnormal (weights.first), flushSubnormal (weights.second) };

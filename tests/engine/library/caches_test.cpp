@@ -223,6 +223,25 @@ TEST_P (Caches, aHostsDocumentLeavesNoCacheAndAProgramKeepsItsOwn)
     EXPECT_EQ (snapshot(), files);
 }
 
+TEST_P (Caches, laterBootsListWhatTheLastOfSeveralInstancesHasSaved)
+{
+    const auto write = [&] (std::string file, std::string name)
+    { addProgram (file + ".xml", program (name)); };
+    write ("A", "A");
+    write ("B", "B");
+    const auto first = boot(), second = boot();
+    const auto namesAfter = [&] (Library saving, int location, std::string name)
+    {
+        write (location == 200 ? "A" : "B", name);
+        saving->reloadSavedFile (location);
+        return namesOf (*boot());
+    };
+
+    EXPECT_EQ (namesAfter (first, 200, "New"), (Names { { 200, "New" }, { 201, "B" } }));
+    EXPECT_EQ (namesAfter (second, 201, "Other"), (Names { { 200, "New" }, { 201, "Other" } }));
+    EXPECT_EQ (namesAfter (first, 201, "B"), (Names { { 200, "New" }, { 201, "B" } }));
+}
+
 TEST_P (Caches, aProgramWhoseFileIsAwayKeepsItsName)
 {
     addProgram ("A.xml", program ("Hall"));
@@ -329,6 +348,19 @@ TEST_F (Index, oneThatWasLostIsMadeAgainFromTheCacheFiles)
 
     EXPECT_EQ (deferredIn (*boot()), std::vector { 200 });
     EXPECT_EQ (folder.read ("Cache/~2ndlevel.xml"), index);
+}
+
+TEST_F (Index, aProgramThatOneInstanceHasTakenOutStaysOut)
+{
+    addProgram ("A.xml", program ("A"));
+    addProgram ("B.xml", program ("B"));
+    const auto first = boot(), second = boot();
+
+    addProgram ("A.xml", R"({"PROGRAM":{"NAME":"fits no <document>"}})");
+    first->reloadSavedFile (200);
+    addProgram ("B.xml", program ("New"));
+    second->reloadSavedFile (201);
+    EXPECT_EQ (folder.read ("Cache/~2ndlevel.xml").find ("A.xml"), std::string::npos);
 }
 
 TEST_F (Journal, isRewrittenWhenItHasTooManyRepeatsOrEndsInAStump)

@@ -266,6 +266,23 @@ TEST (BridgeStart, anEngineThatCannotBeMadeIsAFailedBootAndIsNotTriedAgain)
     EXPECT_EQ (bridge->effect(), nullptr);
 }
 
+TEST (BridgeStart, aStartThatUsedUpTheLongestWaitLeavesTimeForTheBoot)
+{
+    test::RecordingEngine engine;
+    engine.bootsDuringCreation = false;
+    const EngineFactory slow = [&] (auto& record)
+    {
+        std::this_thread::sleep_for (100ms);
+        return engine.factory() (record);
+    };
+    const auto bridge = VorlanAPIstatic::create (0, "/", [] {}, { slow, 100ms, 0ms });
+    bridge->startEngine();
+
+    const auto before = std::chrono::steady_clock::now();
+    EXPECT_FALSE (bridge->waitForBoot());
+    EXPECT_GE (std::chrono::steady_clock::now() - before, 90ms);
+}
+
 TEST (BridgeShutdown, pausesOnlyAfterTheLastEngineOfTheProcess)
 {
     test::RecordingEngine first, last;

@@ -65,8 +65,13 @@ TEST_F (ConfigurationFiles, anInstallersOverlayReplacesKeysUnlessItIsBroken)
     EXPECT_EQ (parts().settings.guiRate, 7);
     EXPECT_TRUE (parts().configuration.source.installerOverlayUsed);
 
+    folder.write ("Engine_installer.xml", master ("<SKINNAME/>" + hDim (5) + "<VENDOR />"));
+    EXPECT_EQ (read (master (tag ("SKINNAME", "Old") + tag ("VENDOR", "Old"))).settings.hDim, 5);
+    EXPECT_TRUE (parts().settings.skinName.isEmpty() && parts().settings.vendor.isEmpty());
+
     for (const auto& broken :
          { master (hDim (5)) + "</A></B>", std::string ("<MASTER><HDIM>5</HDIM><GUIRATE>"),
+           std::string ("<MASTER><HDIM>5</HDIM><GUIRATE/>"), std::string ("<MASTER><HDIM>5</HDIM><GUIRATE/"),
            std::string (R"({"MASTER":{"HDIM":"5","GUIRATE":")") })
     {
         folder.write ("Engine_installer.xml", broken);

@@ -84,6 +84,13 @@ TEST_F (Vectors, chooseTheInputsAroundThePosition)
     }
 }
 
+// A step of a parameter as a position: exactly, from a host's float, and from the text of a save.
+std::array<double, 3> positionsOf (double step)
+{
+    const auto fromHost = unitToBipolar (float (step));
+    return { unitToBipolar (step), fromHost, CoreString::constructFromDouble (fromHost).toDouble() };
+}
+
 TEST_F (Vectors, takeTheInputThatAStepOfAParameterMeans)
 {
     for (const auto mode : { SwitchMode::lower, SwitchMode::upper })
@@ -95,20 +102,29 @@ TEST_F (Vectors, takeTheInputThatAStepOfAParameterMeans)
 
             const auto node = root (kernels, { .source = "MIX1", .switchMode = mode });
             for (int index = 0; index <= last; ++index)
-            {
-                // Exactly, from a host's float, and from the text of a save.
-                const auto step = double (index) / last, fromHost = unitToBipolar (float (step));
-                for (const auto position : { unitToBipolar (step), fromHost,
-                                             CoreString::constructFromDouble (fromHost).toDouble() })
+                for (const auto position : positionsOf (double (index) / last))
                 {
                     move (position);
                     EXPECT_EQ (settled (*node)[0], index) << "of " << last << " at " << position;
                 }
-            }
         }
 
     const Settings apart { .inputs = { { 0.1 }, { 1.1 } }, .source = "ON", .switchMode = SwitchMode::lower };
     EXPECT_EQ (settled (*root ({ { 1 }, { 2 } }, apart))[0], 2);
+}
+
+TEST_F (Vectors, takeTheNearerInputAndMidwayAlwaysTheUpper)
+{
+    const auto node =
+        root ({ { 0 }, { 1 }, { 2 }, { 3 } }, { .source = "MIX1", .switchMode = SwitchMode::nearest });
+    for (int lower = 0; lower < 3; ++lower)
+        for (const auto& [place, nearest] :
+             { std::pair { lower + 0.499'99, lower }, { lower + 0.5, lower + 1 } })
+            for (const auto position : positionsOf (place / 3))
+            {
+                move (position);
+                EXPECT_EQ (settled (*node)[0], nearest) << "at " << position;
+            }
 }
 
 TEST_F (Vectors, applyGainsAndPan)
