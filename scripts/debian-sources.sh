@@ -26,11 +26,15 @@ download() {
     "${apt[@]}" source --download-only "$@"
 }
 
-# build FOLDER [CMAKE OPTION...]: a static library, into $staged.
+# build FOLDER [CMAKE OPTION...]: a static library, into $staged, with its copyright file.
 build() {
     cmake -S "$1" -B "$1/out" -G Ninja -Wno-dev -DCMAKE_BUILD_TYPE=Release -DBUILD_SHARED_LIBS=OFF \
         -DCMAKE_INSTALL_PREFIX="$prefix" -DCMAKE_INSTALL_LIBDIR:STRING=lib "${@:2}"
     DESTDIR=$work/staged ninja -C "$1/out" install
+
+    local source # as NAME=VERSION, for scripts/write-notices
+    source=$(sed -E '1!d; s/ \((.*)\).*/=\1/' "$1/debian/changelog")
+    install -D -m 644 "$1/debian/copyright" "$staged/copyright/$source"
 }
 
 # The old libraries stay in place until all the new ones are there.
