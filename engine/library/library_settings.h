@@ -43,7 +43,7 @@ struct LibrarySettings
 struct ListOptions
 {
     bool clearBank = false;
-    bool selects = false;         // for the boot's list: its entry flagged LOAD is the selected location
+    bool isBootList = false;      // its entry flagged LOAD becomes the selected location
     int rateKhz = 0;              // when above 0, it takes the place of "$RATEKHZ" in file names
     bool keepRateName = false;    // the name as listed is not remembered, so no other rate's file is sought
     bool deferred = false;        // programs are read at their first use, but for location 0

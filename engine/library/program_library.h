@@ -55,8 +55,7 @@ public:
     // One of the engine's services for others: the engine itself takes this text from the scan alone.
     void setDefaultListText (std::string_view text);
 
-    // The location that the engine boots with, or -1. A list that is read with `selects` sets it, and it
-    // follows a move.
+    // The location of the boot list's last entry flagged LOAD, or -1. It follows a move.
     int selectedLocation() const;
 
     // Deletes the cache files, the index and the journal, and no other file of the cache folder.

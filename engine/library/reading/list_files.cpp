@@ -117,7 +117,7 @@ void ListLoader::fillFrom (int index, std::span<const ListEntry> entries)
 void ListLoader::fill (int index, std::span<const ListEntry> entries, std::size_t position)
 {
     auto listed = entries[position].program;
-    if (options.selects && entries[position].load)
+    if (options.isBootList && entries[position].load)
         selectedLocation = index;
 
     auto& entry = *locations.entryAt (index);

@@ -122,7 +122,7 @@ CoreString BootSequence::openLibrary()
     parts.library.replayCsvJournal();
 
     auto options = listOptionsOf (settings);
-    options.clearBank = options.selects = true;
+    options.clearBank = options.isBootList = true;
     options.deferred = settings.lazyLoading;
     const bool listed = parts.library.loadListFile (listName, 0, options);
     if (listed && settings.scanBoot)

@@ -59,11 +59,14 @@ bool ProgramStore::playsCurrentLocation() const
 
 bool ProgramStore::maySave() const
 {
-    if (playsCurrentLocation())
+    const std::int32_t location = parts.status.currentLocation;
+    const bool hasOwnFile =
+        ! parts.configuration.paths.isContainer && ! parts.library.hasContainerPath (location);
+    if (hasOwnFile && playsCurrentLocation())
         return true;
 
-    engineLogError ({ "nothing is saved: the program of location ", intToText (parts.status.currentLocation),
-                      " is not the one that plays" },
+    engineLogError ({ "nothing is saved: the program of location ", intToText (location),
+                      hasOwnFile ? " is not the one that plays" : " has no file of its own" },
                     1);
     return false;
 }
@@ -79,12 +82,6 @@ void ProgramStore::storeInLibrary()
     parts.library.storeProgramTree (location, text);
 }
 
-bool ProgramStore::livesInContainer() const
-{
-    return parts.configuration.paths.isContainer
-           || parts.library.hasContainerPath (parts.status.currentLocation);
-}
-
 // While its program still plays, a deleted location can be saved under a new name too.
 void ProgramStore::restoreDeletedLocation()
 {
@@ -95,7 +92,7 @@ void ProgramStore::restoreDeletedLocation()
 void ProgramStore::storeProgram()
 {
     const std::int32_t location = parts.status.currentLocation;
-    if (livesInContainer() || ! maySave())
+    if (! maySave())
         return;
 
     const auto bareName = parts.library.locationProgramFile (location, true).name;
@@ -166,14 +163,6 @@ void ProgramStore::saveProgramAs (std::string_view name)
 {
     restoreDeletedLocation();
     const std::int32_t original = parts.status.currentLocation;
-    if (livesInContainer())
-    {
-        engineLogError (
-            { "nothing is saved: the program of location ", intToText (original), " has no file of its own" },
-            1);
-        return;
-    }
-
     const auto version = nextFreeLocation();
     if (version <= 0 || ! maySave() || ! acceptsNewName (name))
         return;

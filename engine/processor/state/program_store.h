@@ -40,8 +40,7 @@ public:
     // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.
     void setProgramFileName (std::string_view name);
 
-    // Saves the program to the next free location, which becomes the current one. Refuses, with a log line, a
-    // program of a ".V2S".
+    // Saves the program to the next free location, which becomes the current one.
     void saveProgramAs (std::string_view name);
 
     // "Warm_01" for Warm.xml, or the first name after that which no file has. Empty without a file name.
@@ -49,7 +48,6 @@ public:
 
 private:
     bool maySave() const;
-    bool livesInContainer() const;
     void restoreDeletedLocation();
     bool writeLooseFile (const CoreString& name, const CoreString& text) const;
     bool writeContainer (const CoreString& name, const CoreString& text) const;

@@ -44,7 +44,7 @@ TEST_F (Lists, entriesTakeTheFreeLocationsAlsoBeyondTheBank)
         library->storeProgramTree (index, program ("Old"));
 
     library->setDefaultListText (list (entry (3, "B", kLoad) + entry (1, "A") + entry (2, "Missing")));
-    ASSERT_TRUE (library->loadListFile (texts::none, 1, { .selects = true }));
+    ASSERT_TRUE (library->loadListFile (texts::none, 1, { .isBootList = true }));
     EXPECT_EQ (library->locationName (199), "A");
     EXPECT_EQ (library->locationName (200), "B");
     EXPECT_EQ (library->selectedLocation(), 200);
@@ -144,7 +144,7 @@ TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsPatchesAndSelection)
     addBank ("Bank.v2s", { { "Lead.v2p", packed ("Lead", program ("Lead")) } });
     const auto library = withList (
         list (entry (100, "A", kLoad) + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")),
-        { .selects = true });
+        { .isBootList = true });
     ASSERT_TRUE (library->writeListFile ("Saved.xml", 1));
 
     const auto saved = folder.read ("Setups/Saved.xml");
@@ -166,7 +166,7 @@ TEST_F (Lists, theSelectionFollowsItsProgramAndNoLaterListTakesIt)
     library->copyLocation (-1, 1, true);
     EXPECT_EQ (library->selectedLocation(), -1);
 
-    library->loadListFile (texts::none, 0, { .selects = true }, list (entry (1, "B", kLoad)));
+    library->loadListFile (texts::none, 0, { .isBootList = true }, list (entry (1, "B", kLoad)));
     library->copyLocation (1, 5);
     for (const int to : { 1, -1, 100'000 })
         library->copyLocation (1, to, true);
