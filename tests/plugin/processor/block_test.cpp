@@ -390,10 +390,10 @@ TEST_F (Block, theMetersStandStillWhileTheHostBypasses)
     };
 
     host.start();
-    host.render (test::noise (2048));
+    host.render (test::noise (4800));
     const auto before = shown();
     host.bypassed = true;
-    host.render (test::constant (4096, 0.5, -0.25), 300);
+    host.render (test::constant (4800, 0.5, -0.25), 300);
     EXPECT_EQ (shown(), before);
 }
 
