@@ -161,7 +161,6 @@ CoreRef<Skin> EngineContext::loadSkin (const CoreString& otherSkinName)
         standsAlone ? std::vector<CoreString>() : skinAddOns (variables),
         variables.getbb (BoolId::enableAltShortcut));
 
-    // With a core of its own, an effect object gets an empty skin in place of a container's with buttons.
     return dataInContainer && ! sharesCore && loaded->hasButtons ? CoreRef<Skin>::make() : loaded;
 }
 

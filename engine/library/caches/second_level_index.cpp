@@ -92,8 +92,8 @@ void SecondLevelIndex::saveIfChanged (CacheFolder& folder)
     const auto file = folder.claim (texts::secondLevelCacheFile);
     if (! file)
         return;
-    if (auto stored = recordsIn (*file))
-        takeStored (std::move (*stored));
+
+    takeStored (recordsIn (*file).value_or (Records()));
 
     std::string text;
     text.append (texts::tagOpen).append (keyword::cache2ndLevel).append (texts::tagClose);

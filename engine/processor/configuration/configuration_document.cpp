@@ -7,7 +7,6 @@
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/text_files.h"
-#include "platform/ascii.h"
 #include "platform/files.h"
 
 namespace vorlan
@@ -35,21 +34,19 @@ CoreNode* masterOf (const CoreXml_& document)
 }
 
 // The reader takes an empty element, <KEY/> or <KEY />, for one that stays open, and any closing tag ends it.
-std::string withEmptyElementsClosed (std::string_view text)
+std::string withEmptyElementsClosed (std::string text)
 {
-    std::string result;
-    for (auto end = text.find ("/>"); end != text.npos; end = text.find ("/>"))
-    {
-        result.append (platform::trimAscii (text.substr (0, end))).append ("></>");
-        text.remove_prefix (end + 2);
-    }
-    return result.append (text);
+    for (auto end = text.find ("/>"); end != text.npos; end = text.find ("/>", end + 1))
+        if (const auto mark = text.find_last_of ("<>", end);
+            mark != text.npos && text[mark] == '<' && text[mark + 1] != '/')
+            text.replace (end, 2, "></>");
+    return text;
 }
 
 // False when the overlay can't be read, has no MASTER, or was only partly written.
 bool mergeOverlay (CoreXml_& document, std::string_view path)
 {
-    const auto overlay = readDocument (withEmptyElementsClosed (readFileText (path)), false);
+    const auto overlay = readDocument (withEmptyElementsClosed (readFileText (path).text()), false);
     const auto* group = overlay->root() != nullptr ? overlay->root()->firstChild() : nullptr;
     if (group == nullptr || ! group->isCalled (keyword::master) || ! overlay->isFinished())
         return false;

@@ -37,7 +37,7 @@ struct ProcessorSettings
     // Buffers, in samples. dspBuffer stays as it was given: BlockSizes has the length in force.
     Int dspBuffer = 8192, hostBuffer = 8192;
     Int workBuffer = 32'000;     // the rings between the host's blocks and the engine's
-    Flag autoHostBuffer = false; // hostBuffer follows the longest call that is shorter than dspBuffer
+    Flag autoHostBuffer = false; // the host's longest call below dspBuffer replaces hostBuffer
     Int maxBuffer = 0;           // this and the next two have no effect
     Short maxBufferHint = 1, kalvQuadFactor = 4;
     Short hDim = 1;     // how many elements play at most
@@ -46,11 +46,12 @@ struct ProcessorSettings
     // Latency.
     Flag zeroLatency = false;        // else the output is late by dspBuffer, with a worker by twice that
     Flag partitionedLatency = false; // hostBuffer takes the place of dspBuffer, where it is shorter
-    Int aheadLength = 3000;          // the look-ahead
-    Int forceOffset = -1;            // reported as well; below 0 dspBuffer isn't, and aheadLength is off
-    Flag preserveOffset = false;     // else zeroLatency makes forceOffset 0
-    Int extDelayCompensation = 0;    // samples: the delay of every program whose filters don't need more
-    Int addDelayCompensation = 0;    // samples that are only reported
+    Int aheadLength = 3000;          // how far the followers can look ahead
+    // Adds to the reported latency. Below 0, dspBuffer isn't reported and aheadLength is off.
+    Int forceOffset = -1;
+    Flag preserveOffset = false;  // else zeroLatency makes forceOffset 0
+    Int extDelayCompensation = 0; // samples: every program's delay, unless its EXTERNAL stages need more
+    Int addDelayCompensation = 0; // samples that are only reported
 
     // Rates.
     Int programRate = 3000;              // from tick to tick
@@ -60,7 +61,7 @@ struct ProcessorSettings
     Int mixRate = -1, mixRateCycles = 0; // extra ticks on request: the time between them, and how many
     Int rateConversion = 0;              // has no effect: files are always converted
     Flag dynamicRateConversion = false;  // plays a program's own file for the host's rate, if it has one
-    Int dynamicRateConversionType = 3;   // when it is loaded: 1 at once, 3 and 4 when the host resumes
+    Int dynamicRateConversionType = 3;   // when it is loaded: 1 and 2 at once, 3 and 4 when the host resumes
     Flag disableForceRate = false;       // a project's program doesn't set the rate
     Int forceInitRate = 0;               // Hz; without the key, the rate that the processor was given
     Short defaultRateKhz = -1;           // above 0 it replaces $RATEKHZ in the lists' file names
@@ -79,10 +80,10 @@ struct ProcessorSettings
     Int refreshOverflow = 10'000'000;                    // how long the overload light stays on
     Number gainBypass = 1;                               // linear; the key gives dB
     Number protectionDb = 24;                            // the output is clipped there
-    Flag noBypass = false;                               // the bypass can't be switched
-    Short meterType = 2;                                 // the meters' detector; below 0 most of them rest
-    Int convXFade = 10'000, convXFadeSmooth = 2;         // from a kernel to the next: time and curve
-    Int tmsXFade = 200'000, tmsTrimEnd = 200'000;        // a stretched kernel's fade-out, and its cut end
+    Flag noBypass = false;
+    Short meterType = 2;                          // the meters' detector; below 0 most of them rest
+    Int convXFade = 10'000, convXFadeSmooth = 2;  // from a kernel to the next: time and curve
+    Int tmsXFade = 200'000, tmsTrimEnd = 200'000; // a stretched kernel's fade-out, and its cut end
 
     // Logging.
     Short logLevel = -1; // DL4
@@ -116,7 +117,7 @@ struct ProcessorSettings
     Flag feedbackForcePingPong = false;
     Flag invisibleTrimOut = false; // the output's trim acts behind the meters and followers
     Flag gainDryTrimOutCompensation = false;
-    Flag gainPadInTrimSync = false; // a trim changes the input and the output in the same sub-block
+    Flag gainPadInTrimSync = false; // a trim changes the input and the output together
     Flag skipDuplicates = false;    // a location with the program that plays is selected without a load
     Flag dynamicChanFun = false;    // a program chooses variants of the channel functions
     Flag optimisticLoadFeedback = false, lazyLoadControl = false;

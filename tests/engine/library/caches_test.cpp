@@ -240,6 +240,10 @@ TEST_P (Caches, laterBootsListWhatTheLastOfSeveralInstancesHasSaved)
     EXPECT_EQ (namesAfter (first, 200, "New"), (Names { { 200, "New" }, { 201, "B" } }));
     EXPECT_EQ (namesAfter (second, 201, "Other"), (Names { { 200, "New" }, { 201, "Other" } }));
     EXPECT_EQ (namesAfter (first, 201, "B"), (Names { { 200, "New" }, { 201, "B" } }));
+
+    namesAfter (first, 200, "Newer");
+    platform::deleteFile (folder.path ("Cache/~2ndlevel.xml"));
+    EXPECT_EQ (namesAfter (second, 201, "Last"), (Names { { 200, "Newer" }, { 201, "Last" } }));
 }
 
 TEST_P (Caches, aProgramWhoseFileIsAwayKeepsItsName)

@@ -276,11 +276,11 @@ TEST (BridgeStart, aStartThatUsedUpTheLongestWaitLeavesTimeForTheBoot)
         return engine.factory() (record);
     };
     const auto bridge = VorlanAPIstatic::create (0, "/", [] {}, { slow, 100ms, 0ms });
-    bridge->startEngine();
 
     const auto before = std::chrono::steady_clock::now();
+    bridge->startEngine();
     EXPECT_FALSE (bridge->waitForBoot());
-    EXPECT_GE (std::chrono::steady_clock::now() - before, 90ms);
+    EXPECT_GE (std::chrono::steady_clock::now() - before, 190ms);
 }
 
 TEST (BridgeShutdown, pausesOnlyAfterTheLastEngineOfTheProcess)

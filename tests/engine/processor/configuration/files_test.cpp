@@ -65,7 +65,8 @@ TEST_F (ConfigurationFiles, anInstallersOverlayReplacesKeysUnlessItIsBroken)
     EXPECT_EQ (parts().settings.guiRate, 7);
     EXPECT_TRUE (parts().configuration.source.installerOverlayUsed);
 
-    folder.write ("Engine_installer.xml", master ("<SKINNAME/>" + hDim (5) + "<VENDOR />"));
+    folder.write ("Engine_installer.xml",
+                  master ("<SKINNAME/><HDIM>5</>" + tag ("ENGINEVERSION", "/>") + "<VENDOR />"));
     EXPECT_EQ (read (master (tag ("SKINNAME", "Old") + tag ("VENDOR", "Old"))).settings.hDim, 5);
     EXPECT_TRUE (parts().settings.skinName.isEmpty() && parts().settings.vendor.isEmpty());
 
