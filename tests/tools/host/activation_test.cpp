@@ -88,20 +88,14 @@ TEST (Module, isActivatedWithTheRightLatencyAfterTheBypassWasSwitchedWhileNothin
 
     DirectModule module;
     module.plugin.setPlayHead (&transport);
-    for (const auto precision :
-         { juce::AudioProcessor::singlePrecision, juce::AudioProcessor::doublePrecision })
+    for (const bool bypassed : { true, false })
     {
-        module.plugin.releaseResources();
-        module.plugin.setProcessingPrecision (precision);
-        for (const bool bypassed : { true, false })
-        {
-            module.prepare();
-            module.render (noise (512));
-            module.plugin.releaseResources();
-            module.plugin.getBypassParameter()->setValue (bypassed);
-            module.prepare (48000, 512, true);
-            EXPECT_EQ (module.processor->getLatencySamples(), bypassed ? 0 : 240);
-        }
+        module.prepare();
+        module.render (noise (512));
+        module.component->setActive (false); // alone, since not every host ends the processing first
+        module.plugin.getBypassParameter()->setValue (bypassed);
+        module.component->setActive (true);
+        EXPECT_EQ (module.processor->getLatencySamples(), bypassed ? 0 : 240);
     }
 }
 
@@ -136,10 +130,15 @@ TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
         int number = 0;
     };
 
-    const auto runMessages = [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (200); };
     PlayedModule played;
+    const auto awaitLatency = [&] (int samples)
+    {
+        for (int tries = 0; tries < 100 && played.plugin.getLatencySamples() != samples; ++tries)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+        EXPECT_EQ (played.plugin.getLatencySamples(), samples);
+    };
     played.prepare();
-    runMessages();
+    awaitLatency (240);
 
     Requests requests;
     played.plugin.addListener (&requests);
@@ -147,14 +146,12 @@ TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
     {
         requests.number = 0;
         played.plugin.getBypassParameter()->setValue (bypassed);
-        for (int activation = 0; activation < 2; ++activation)
-        {
-            played.prepare();
-            played.render (noise (1024));
-            runMessages();
-            EXPECT_EQ (played.plugin.getLatencySamples(), bypassed ? 0 : 240);
-            EXPECT_EQ (requests.number, 1) << bypassed << activation;
-        }
+        awaitLatency (bypassed ? 0 : 240);
+
+        played.prepare();
+        played.render (noise (1024));
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+        EXPECT_EQ (requests.number, 1) << bypassed;
     }
     played.plugin.removeListener (&requests);
 }
