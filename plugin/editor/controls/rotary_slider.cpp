@@ -39,6 +39,7 @@ RotarySliderWithLabels::RotarySliderWithLabels (ParameterIndex parameterToShow, 
     : Slider (RotaryHorizontalVerticalDrag, NoTextBox), parameter (parameterToShow)
 {
     setName (name);
+    setVelocityModeParameters (1, 1, 0, false); // without JUCE's fine tuning, which ignores a slow hand
     closeValueBox();
     addMouseListener (&exitWatcher, true);
 }
@@ -121,7 +122,20 @@ void RotarySliderWithLabels::ExitWatcher::mouseExit (const juce::MouseEvent& eve
 void RotarySliderWithLabels::mouseDown (const juce::MouseEvent& event)
 {
     closeValueBox();
+    lastDragPosition = event.position;
+    heldBack = {};
     Slider::mouseDown (event);
+}
+
+// What was held back stays so until the button is released, so Ctrl may come and go without a jump.
+void RotarySliderWithLabels::mouseDrag (const juce::MouseEvent& event)
+{
+    constexpr float fineShare = 1.0f / 7;
+
+    if (event.mods.testFlags (juce::ModifierKeys::ctrlAltCommandModifiers))
+        heldBack += (event.position - lastDragPosition) * (1 - fineShare);
+    lastDragPosition = event.position;
+    Slider::mouseDrag (event.withNewPosition (event.position - heldBack));
 }
 
 void RotarySliderWithLabels::mouseDoubleClick (const juce::MouseEvent& event)

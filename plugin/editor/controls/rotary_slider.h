@@ -20,7 +20,8 @@ inline constexpr const char* dryWetSpread = "DryWetSpread";
 inline constexpr const char* depth = "Depth";
 } // namespace sliderName
 
-// A left double-click opens the value box, a right one restores the parameter's default.
+// A left double-click opens the value box, a right one restores the parameter's default. With Ctrl
+// held, a drag moves the value a seventh as far.
 class RotarySliderWithLabels : public juce::Slider, public juce::Label::Listener
 {
 public:
@@ -42,6 +43,7 @@ public:
     void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
@@ -69,5 +71,6 @@ private:
 
     ExitWatcher exitWatcher { *this };
     bool hovered = false;
+    juce::Point<float> lastDragPosition, heldBack;
 };
 } // namespace orvanthelium

@@ -60,6 +60,18 @@ juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::F
         .withButton ("Got it");
 }
 
+juce::MessageBoxOptions notLoadedMessage (const juce::String& name)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::WarningIcon)
+        .withTitle ("Preset not loaded")
+        .withMessage (name.quoted()
+                      + " could not be read, so nothing has changed."
+                        "\n\nCheck that its file is still there, that you may read it and that it is not "
+                        "damaged.")
+        .withButton ("Got it");
+}
+
 juce::MessageBoxOptions replaceQuestion (const juce::String& name)
 {
     return juce::MessageBoxOptions()
@@ -69,6 +81,15 @@ juce::MessageBoxOptions replaceQuestion (const juce::String& name)
                       + " is there already.")
         .withButton ("Replace")
         .withButton ("Cancel");
+}
+
+// By the clock of the events themselves, which is not the system's. A finger counts like the mouse.
+juce::Time timeOfLastPress()
+{
+    juce::Time latest;
+    for (const auto& source : juce::Desktop::getInstance().getMouseSources())
+        latest = std::max (latest, source.getLastMouseDownTime());
+    return latest;
 }
 } // namespace
 
@@ -173,12 +194,19 @@ void RightSideControls::showPresetMenu()
 
     buildPresetMenu();
     presetMenuIsOpen = true;
+    pressBeforeMenu = timeOfLastPress();
     presetMenu.items.showMenuAsync (options, onResult);
 }
 
 void RightSideControls::handlePresetMenuResult (int id)
 {
     presetMenuIsOpen = false;
+
+    // The menu opens under the mouse, so a double-click on its button would choose the first item. A choice
+    // by key comes without another press.
+    const auto betweenPresses = (timeOfLastPress() - pressBeforeMenu).inMilliseconds();
+    if (betweenPresses > 0 && betweenPresses < juce::MouseEvent::getDoubleClickTimeout())
+        return;
 
     if (id == PresetMenu::deleteCurrent)
         presetManager.deletePreset (presetManager.getCurrentPreset());
@@ -187,7 +215,16 @@ void RightSideControls::handlePresetMenuResult (int id)
     else if (id == PresetMenu::showUserFolder)
         presetManager.userPresetFolder.startAsProcess(); // on Windows, revealToUser() opens its parent
     else if (const auto chosen = presetMenu.presetsById.find (id); chosen != presetMenu.presetsById.end())
-        presetManager.loadPreset (chosen->second);
+        loadPreset (chosen->second);
+}
+
+void RightSideControls::loadPreset (const juce::String& name)
+{
+    if (presetManager.loadPreset (name))
+        return;
+
+    presetManager.showMessageBox (notLoadedMessage (name));
+    keepMessageBox();
 }
 
 void RightSideControls::showSaveDialog()
@@ -218,7 +255,7 @@ void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
             panel->savePreset (name);
     };
     juce::AlertWindow::showAsync (replaceQuestion (name), onAnswer);
-    messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
+    keepMessageBox();
 }
 
 void RightSideControls::savePreset (const juce::String& name)
@@ -227,6 +264,11 @@ void RightSideControls::savePreset (const juce::String& name)
         presetManager.showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
 
     // Either the box above, or the one with which the manager refuses a name.
+    keepMessageBox();
+}
+
+void RightSideControls::keepMessageBox()
+{
     messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
 }
 

@@ -47,7 +47,7 @@ public:
     // is taken. No file means cancelled.
     void handleSaveDialogResult (const juce::File& chosen);
 
-    // The menu, the save dialog and its message box: left open, each would block every instance's window.
+    // The menu, the save dialog and the message box: left open, each would block every instance's window.
     void closeDialogs();
 
     LitButton powerButton { artwork::Picture::litS }, presetMenuButton { artwork::Picture::litM };
@@ -57,8 +57,12 @@ public:
 
 private:
     void showPresetMenu();
+    void loadPreset (const juce::String& name);
     void showSaveDialog();
     void savePreset (const juce::String& name);
+
+    // Of the box that has just opened, if any, so that it closes with the window.
+    void keepMessageBox();
 
     const MeterValues& meters;
     Services::PresetManager& presetManager;
@@ -66,6 +70,7 @@ private:
 
     PresetMenu presetMenu;
     bool presetMenuIsOpen = false;
+    juce::Time pressBeforeMenu;
     std::unique_ptr<juce::FileChooser> saveChooser;
     SafePointer<juce::AlertWindow> messageBox;
 };

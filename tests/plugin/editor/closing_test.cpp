@@ -23,6 +23,13 @@ void saveAs (Fixture& fixture, const char* name)
     fixture.editor->rightSide.handleSaveDialogResult (juce::File (fixture.folder.path (name)));
 }
 
+void loadBrokenDefault (Fixture& fixture)
+{
+    fixture.folder.write ("user/Default.orvanpreset", "");
+    fixture.editor->rightSide.buildPresetMenu();
+    fixture.editor->rightSide.handlePresetMenuResult (PresetMenu::loadDefaults);
+}
+
 // clang-format off
 const Interruption interruptions[] {
     { "menu", [] (Fixture& f) { f.openPresetMenu(); } },
@@ -30,7 +37,8 @@ const Interruption interruptions[] {
     { "saveDialog", [] (Fixture& f) { f.editor->rightSide.handlePresetMenuResult (PresetMenu::saveAs); } },
     { "refusal", [] (Fixture& f) { saveAs (f, "Save"); } },
     { "question", [] (Fixture& f) { saveAs (f, "Twice"); saveAs (f, "Twice"); } },
-    { "failure", [] (Fixture& f) { f.folder.makeFolder ("user/Taken.orvanpreset"); saveAs (f, "Taken"); } } };
+    { "failure", [] (Fixture& f) { f.folder.makeFolder ("user/Taken.orvanpreset"); saveAs (f, "Taken"); } },
+    { "brokenPreset", loadBrokenDefault } };
 // clang-format on
 
 struct Closing : testing::TestWithParam<Interruption>

@@ -143,6 +143,32 @@ TEST_F (Controls, aClickMakesNoKnobOrFaderJump)
         EXPECT_EQ (dragging (*slider, 0, 0), "");
 }
 
+TEST_F (Controls, ctrlMakesADragSevenTimesFinerAtAnySpeed)
+{
+    constexpr int leftWithCtrl = Screen::left | juce::ModifierKeys::ctrlModifier;
+
+    for (auto* slider : { &editor->leftSide.inputGainKnob, &editor->rightTouch[0].widthKnob,
+                          &editor->rightTouch[0].depthSlider })
+    {
+        const auto from = screen.centreOf (*slider);
+        const auto before = slider->getValue();
+        screen.drag (from, { 0, -15 });
+        const auto expected = slider->getValue();
+        EXPECT_GT (expected, before);
+
+        for (const int step : { 1, 35 })
+        {
+            slider->setValue (before);
+            screen.press (from, leftWithCtrl);
+            for (int moved = 0; moved <= 70; moved += step)
+                screen.dragTo (from.translated (0, -moved), leftWithCtrl);
+            screen.dragTo (from.translated (0, -75)); // the last 5 pixels without Ctrl
+            screen.release (from.translated (0, -75));
+            EXPECT_EQ (slider->getValue(), expected) << slider->getName() << " in steps of " << step;
+        }
+    }
+}
+
 TEST_F (Controls, automatingOneOfAnExclusiveSetSwitchesTheOtherOffAtOnce)
 {
     for (const auto& [first, second] : { std::pair ("PreAmp_On", "PreAmpHQ_On"),

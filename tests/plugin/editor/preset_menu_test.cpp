@@ -88,6 +88,15 @@ TEST_F (Presets, aClickOpensTheMenuAndLeavesItsButtonDark)
     EXPECT_FALSE (editor->rightSide.presetMenuButton.getToggleState());
 }
 
+TEST_F (Presets, aDoubleClickOnTheirButtonLoadsNone)
+{
+    addPreset (factory, "Default", 10);
+    screen.doubleClick (editor->rightSide.presetMenuButton);
+    pressInMenu ({ KeyPress::downKey, KeyPress::returnKey }); // in place of the mouse, see openPresetMenu
+    test::runWaitingMessages();
+    EXPECT_EQ (get ("WidthLow"), 100);
+}
+
 TEST_F (Presets, areGroupedByTheBeginningOfTheirNames)
 {
     for (const auto* name :
@@ -289,6 +298,14 @@ TEST_F (Presets, aSaveThatFailsOrIsRefusedSaysSoOnce)
         << messages[0];
     EXPECT_TRUE (messages[1].startsWith ("Action denied")) << messages[1];
     EXPECT_EQ (manager.getCurrentPreset(), "");
+}
+
+TEST_F (Presets, oneThatCanNotBeReadSaysSo)
+{
+    folder.write (user + "Broken.orvanpreset", "no XML");
+    choose ("Broken");
+    ASSERT_EQ (messages.size(), 1);
+    EXPECT_TRUE (messages[0].startsWith ("Preset not loaded: \"Broken\"")) << messages[0];
 }
 
 #if JUCE_LINUX

@@ -49,6 +49,18 @@ public:
         press();
     }
 
+    // The X server keeps the time, so that a busy machine doesn't make two clicks of it. The second press is
+    // long, since a menu takes no choice in its first 250 ms.
+    void doubleClickSlowly()
+    {
+        for (const int held : { 100, 500 })
+        {
+            XTestFakeButtonEvent (display.get(), Button1, true, 200);
+            XTestFakeButtonEvent (display.get(), Button1, false, held);
+        }
+        run (1500);
+    }
+
     void takeFocusBack()
     {
         XSetInputFocus (display.get(), Window (window.getWindowHandle()), RevertToParent, CurrentTime);
@@ -106,6 +118,17 @@ TEST (Mouse, choosesAPresetThoughTheHostTakesTheFocusBack)
     module.pointAt (850, 252); // "Default"
     module.press();
     EXPECT_EQ (module.value ("LinearPhase"), 0);
+}
+
+TEST (Mouse, loadsNoPresetByADoubleClickOnTheMenusButton)
+{
+    ShownModule module (0);
+    module.click (895, 202);
+    module.click (850, 252); // "Default", from now on the first item
+    module.click (353, 777);
+    module.pointAt (895, 202);
+    module.doubleClickSlowly();
+    EXPECT_EQ (module.value ("LinearPhase"), 1);
 }
 } // namespace
 } // namespace test

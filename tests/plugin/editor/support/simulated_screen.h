@@ -26,7 +26,7 @@ public:
 
     void moveTo (Point);
     void press (Point, int button = left);
-    void dragTo (Point position) { sendMouse (position, left); }
+    void dragTo (Point position, int button = left) { sendMouse (position, button); }
     void release (Point);
     void click (Point, int button = left);
     void doubleClick (Point, int button = left);
