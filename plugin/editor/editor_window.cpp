@@ -96,11 +96,24 @@ OrvantheliumAudioProcessorEditor::~OrvantheliumAudioProcessorEditor()
     stopTimer();
     processor.isWatched = false;
 
+    // What is still being typed counts.
+    for (auto* knob : knobsWithValueBox())
+        knob->closeValueBox();
+
     // While all members still live: on Windows, messages are delivered until the save dialog has gone.
     rightSide.closeDialogs();
 
     removeMouseListener (this);
     setLookAndFeel (nullptr);
+}
+
+std::vector<RotarySliderWithLabels*> OrvantheliumAudioProcessorEditor::knobsWithValueBox()
+{
+    std::vector<RotarySliderWithLabels*> knobs { &leftSide.inputGainKnob, &rightSide.outputGainKnob };
+    for (size_t band = 0; band < numBands; ++band)
+        knobs.insert (knobs.end(), { &leftTouch[band].gainKnob, &leftTouch[band].spreadKnob,
+                                     &rightTouch[band].widthKnob, &rightTouch[band].limiterKnob });
+    return knobs;
 }
 
 void OrvantheliumAudioProcessorEditor::installTooltips()
@@ -172,18 +185,9 @@ void OrvantheliumAudioProcessorEditor::mouseDown (const juce::MouseEvent& event)
 {
     // Closing a box may destroy the component that the event refers to.
     const auto position = event.getEventRelativeTo (this).getPosition();
-    const auto closeUnlessClicked = [&] (RotarySliderWithLabels& knob)
-    {
-        if (! getLocalArea (&knob, knob.getLocalBounds()).contains (position))
-            knob.closeValueBox();
-    };
-
-    closeUnlessClicked (leftSide.inputGainKnob);
-    closeUnlessClicked (rightSide.outputGainKnob);
-    for (size_t band = 0; band < numBands; ++band)
-        for (auto* knob : { &leftTouch[band].gainKnob, &leftTouch[band].spreadKnob,
-                            &rightTouch[band].widthKnob, &rightTouch[band].limiterKnob })
-            closeUnlessClicked (*knob);
+    for (auto* knob : knobsWithValueBox())
+        if (! getLocalArea (knob, knob->getLocalBounds()).contains (position))
+            knob->closeValueBox();
 }
 
 // Runs for a click and for automation alike.
@@ -228,6 +232,10 @@ void OrvantheliumAudioProcessorEditor::updateBandPanels()
         const bool enabled = ! powerOff && band < count && ! parameters.isOn (family::bypass[band]);
         leftTouch[band].setEnabled (enabled);
         rightTouch[band].setEnabled (enabled);
+
+        // Only the 2x switch affects the sound, so the 1x button shows its opposite.
+        rightTouch[band].times1Button.setToggleState (! parameters.isOn (family::multiply[band]),
+                                                      juce::dontSendNotification);
     }
 }
 

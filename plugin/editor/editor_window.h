@@ -10,6 +10,7 @@
 #include "plugin/processor/audio_processor.h"
 
 #include <optional>
+#include <vector>
 
 namespace orvanthelium
 {
@@ -39,6 +40,7 @@ public:
     OrvanVisualizer visualiser;
 
 private:
+    std::vector<RotarySliderWithLabels*> knobsWithValueBox();
     void installTooltips();
     void followPowerButton();
     void updateBandPanels();

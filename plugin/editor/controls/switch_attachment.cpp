@@ -4,7 +4,7 @@
 namespace orvanthelium
 {
 SwitchAttachment::SwitchAttachment (ParameterState& parameters, ParameterIndex index, juce::Button& control)
-    : state (parameters), parameter (*parameters.getParameter (parameterId (index))), button (control)
+    : parameter (*parameters.getParameter (parameterId (index))), button (control)
 {
     button.setClickingTogglesState (true);
     button.setTitle (parameterId (index)); // for screen readers: the caption is only a picture
@@ -23,8 +23,6 @@ SwitchAttachment::~SwitchAttachment()
 
 void SwitchAttachment::parameterValueChanged (int, float)
 {
-    causeOfLastChange = state.isRestoring() ? Cause::restore : Cause::automation;
-
     if (! juce::MessageManager::existsAndIsCurrentThread())
         return triggerAsyncUpdate();
 
@@ -34,19 +32,22 @@ void SwitchAttachment::parameterValueChanged (int, float)
 
 void SwitchAttachment::handleAsyncUpdate()
 {
-    const juce::ScopedValueSetter moving (movingButton, causeOfLastChange.load());
+    const juce::ScopedValueSetter following (followsParameter, true);
     button.setToggleState (parameter.getValue() >= 0.5f, juce::sendNotificationSync);
 }
 
 void SwitchAttachment::buttonClicked (juce::Button*)
 {
+    if (followsParameter)
+        return;
+
     const bool on = button.getToggleState();
-    if (on && movingButton != Cause::restore)
+    if (on)
         for (auto* partner : partners)
             partner->setToggleState (false, juce::sendNotification);
 
     const float value = on ? 1.0f : 0.0f;
-    if (movingButton != Cause::click || parameter.getValue() == value)
+    if (parameter.getValue() == value)
         return;
 
     parameter.beginChangeGesture();

@@ -1,4 +1,4 @@
-// Binds a button to a switch parameter, and switches its partners off when it goes on.
+// Binds a button to a switch parameter, and switches its partners off when it is clicked on.
 #pragma once
 
 #include "plugin/processor/parameters/parameter_ids.h"
@@ -17,28 +17,18 @@ public:
     SwitchAttachment (ParameterState&, ParameterIndex, juce::Button&);
     ~SwitchAttachment() override;
 
-    // The buttons that go off when this one goes on by a click or by automation. A restore leaves them alone:
-    // a stored state may hold several that are on, and must sound the same with the window open.
+    // The buttons that go off when this one is clicked on. Automation and restores leave them alone: both may
+    // have several on, and must sound the same with the window open.
     std::vector<juce::Button*> partners;
 
 private:
-    enum class Cause
-    {
-        click,
-        automation,
-        restore
-    };
-
     void parameterValueChanged (int, float) override;
     void parameterGestureChanged (int, bool) override {}
     void handleAsyncUpdate() override;
     void buttonClicked (juce::Button*) override;
 
-    const ParameterState& state;
     juce::AudioProcessorParameter& parameter;
     juce::Button& button;
-
-    std::atomic<Cause> causeOfLastChange { Cause::restore };
-    Cause movingButton = Cause::click;
+    bool followsParameter = false; // while the parameter moves the button
 };
 } // namespace orvanthelium

@@ -114,9 +114,6 @@ RightTouchControls::RightTouchControls (ParameterState& state, int band)
     attachments.attachRadioGroup (
         { { safeButton, ofBand (family::modeS, band) }, { continuousButton, ofBand (family::modeC, band) } });
 
-    // Only the 2x switch affects the sound, so the 1x button shows its opposite.
-    times1Button.setToggleState (! times2Button.getToggleState(), juce::dontSendNotification);
-
     addAndShow (*this, { &depthSlider, &widthKnob, &limiterKnob, &times1Button, &times2Button, &safeButton,
                          &limitButton, &continuousButton });
 

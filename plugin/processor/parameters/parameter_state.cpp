@@ -21,10 +21,8 @@ void ParameterState::restore (juce::ValueTree stored)
         if (! std::isfinite (float (parameter[valueKey])))
             parameter.removeProperty (valueKey, nullptr);
 
-    ++restoresRunning;
     replaceState (stored);
     roundSwitches();
-    --restoresRunning;
 }
 
 // A bool parameter keeps the exact number that a host gave it, such as 0.7. `replaceState` leaves that number

@@ -3,8 +3,6 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-#include <atomic>
-
 namespace orvanthelium
 {
 inline constexpr const char* presetNameKey = "presetName";
@@ -17,12 +15,7 @@ public:
     // Makes a stored tree the state. A value that is missing or not finite becomes the parameter's default.
     void restore (juce::ValueTree stored);
 
-    // Any thread. It lets a parameter's listener tell a restore from a click or automation.
-    bool isRestoring() const { return restoresRunning > 0; }
-
 private:
     void roundSwitches();
-
-    std::atomic<int> restoresRunning { 0 };
 };
 } // namespace orvanthelium

@@ -81,7 +81,7 @@ TEST_P (Closing, andUnloadingBeforeAnotherMessageRunsIsSafe)
 INSTANTIATE_TEST_SUITE_P (During, Closing, testing::ValuesIn (interruptions),
                           [] (const auto& row) { return row.param.name; });
 
-// Moves knobs, switches and the power, but nothing that makes an open window change a parameter.
+// Moves knobs, switches and the power, also switches that a click would turn off.
 void automateBlock (test::ProcessorFixture& fixture, int block)
 {
     fixture.set ("WidthLow", float (block % 200));
@@ -89,6 +89,7 @@ void automateBlock (test::ProcessorFixture& fixture, int block)
     fixture.set ("SpreadMid", float (block % 40));
     fixture.set ("LowMid_CrossoverFreq", float (100 + block % 100));
     fixture.set ("LimitMid", float (block / 3 % 2));
+    fixture.set ("Mode1_Mid", float (block / 4 % 2));
     fixture.set ("Bypass_MidHigh", float (block / 5 % 2));
     fixture.set ("Power_On", block % 50 != 49);
 }

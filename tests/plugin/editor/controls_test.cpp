@@ -169,33 +169,59 @@ TEST_F (Controls, ctrlMakesADragSevenTimesFinerAtAnySpeed)
     }
 }
 
-TEST_F (Controls, automatingOneOfAnExclusiveSetSwitchesTheOtherOffAtOnce)
+TEST_F (Controls, whatAutomationLeavesOnTogetherStaysOnAndIsLit)
 {
-    for (const auto& [first, second] : { std::pair ("PreAmp_On", "PreAmpHQ_On"),
-                                         { "PreAmpHQ_On", "PreAmp_On" },
-                                         { "Mid_Solo", "Side_Solo" },
-                                         { "Side_Solo", "Mid_Solo" },
-                                         { "Mode2_Mid", "Mode3_Mid" },
-                                         { "ModeS_Low", "ModeC_Low" },
-                                         { "OffMultiplyHigh", "MultiplyHigh" } })
+    auto& left = editor->leftSide;
+    auto& right = editor->rightSide;
+    auto& spread = editor->leftTouch[1];
+    auto& limiter = editor->rightTouch[1];
+
+    struct Switch
     {
-        automate (first, 1);
-        EXPECT_EQ (get (second), 0) << first;
-        set (second, 1); // on the message thread
-        EXPECT_EQ (get (first), 0) << second;
-        EXPECT_EQ (get (second), 1) << second;
-    }
+        const char* id;
+        juce::Button& button;
+    };
+    const std::array<Switch, 2> pairs[] {
+        { { { "PreAmp_On", left.preAmpButton }, { "PreAmpHQ_On", left.preAmpHQButton } } },
+        { { { "Mid_Solo", right.midSoloButton }, { "Side_Solo", right.sideSoloButton } } },
+        { { { "Mode1_Mid", spread.mode1Button }, { "Mode2_Mid", spread.mode2Button } } },
+        { { { "ModeS_Mid", limiter.safeButton }, { "ModeC_Mid", limiter.continuousButton } } }
+    };
+
+    for (const auto& pair : pairs)
+        for (const auto& [first, second] : { std::pair (pair[0], pair[1]), { pair[1], pair[0] } })
+        {
+            SCOPED_TRACE (first.id);
+            for (const auto* id : { first.id, second.id })
+                set (id, 0);
+
+            automate (first.id, 1);
+            set (second.id, 1); // on the message thread
+            for (const auto& [id, button] : pair)
+            {
+                EXPECT_EQ (get (id), 1) << id;
+                EXPECT_TRUE (button.getToggleState()) << id;
+            }
+        }
 }
 
-TEST_F (Controls, openingShows1xAsTheOppositeOf2xAndLeavesTheParametersAlone)
+TEST_F (Controls, oneOf1xAnd2xIsLitWhateverAHostDoesAndItsParametersAreLeftAlone)
 {
-    closeWindow();
-    set ("MultiplyLow", 1);
-    set ("OffMultiplyMid", 0);
+    const auto expect2xLit = [this] (bool lit)
+    {
+        tick();
+        EXPECT_EQ (editor->rightTouch[0].times2Button.getToggleState(), lit);
+        EXPECT_EQ (editor->rightTouch[0].times1Button.getToggleState(), ! lit);
+    };
 
+    EXPECT_EQ (changesBy ([this] { automate ("MultiplyLow", 1); }), "MultiplyLow=On");
+    expect2xLit (true);
     EXPECT_EQ (changesBy ([this] { openWindow(); }), "");
-    EXPECT_FALSE (editor->rightTouch[0].times1Button.getToggleState());
-    EXPECT_TRUE (editor->rightTouch[1].times1Button.getToggleState());
+    expect2xLit (true);
+
+    automate ("OffMultiplyLow", 0);
+    automate ("MultiplyLow", 0);
+    expect2xLit (false);
 }
 
 TEST_F (Controls, modesThatAHostHasLeftOnTogetherStayOnUntilOneIsClicked)
@@ -217,6 +243,16 @@ TEST_F (Controls, closingTheWindowEndsTheGestureOfAKnobThatIsHeld)
     closeWindow();
     screen.release ({});
     EXPECT_EQ (host.heard, "<><>");
+}
+
+TEST_F (Controls, closingTheWindowTakesWhatIsStillBeingTyped)
+{
+    HostEars host (processor);
+    screen.doubleClick (editor->leftTouch[0].spreadKnob);
+    screen.type ("12");
+    closeWindow();
+    EXPECT_NEAR (get ("SpreadLow"), 12, 1e-4f);
+    EXPECT_TRUE (host.heard.endsWith ("<v>")) << host.heard;
 }
 
 TEST_F (Controls, aDraggedCrossoverAndAClickInTheBandsAreGestures)

@@ -69,10 +69,12 @@ struct Pictures : testing::Test, test::EditorFixture
                                                                     { "GainHigh", 1.2f },
                                                                     { "SpreadHigh", 12.5f },
                                                                     { "DryWetSpread_High", 35 },
+                                                                    { "Mode2_High", 0 },
                                                                     { "Mode3_High", 1 },
                                                                     { "DepthMidHigh", 40 },
                                                                     { "LimitLow", 1 },
                                                                     { "LimitHigh", 1 },
+                                                                    { "ModeS_High", 0 },
                                                                     { "ModeC_High", 1 },
                                                                     { "CorrelationTarget_High", 72 } })
             set (id, value);

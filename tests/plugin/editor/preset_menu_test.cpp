@@ -227,7 +227,7 @@ TEST (PresetsAndStates, loadTheSameWithAndWithoutAWindow)
         expectTheSame();
     }
 
-    // Without a window a host can leave several of a group on.
+    // A host can leave several of a group on.
     for (const auto* id :
          { "MultiplyLow", "Mode1_Low", "Mode3_Low", "ModeC_Low", "PreAmp_On", "PreAmpHQ_On" })
     {

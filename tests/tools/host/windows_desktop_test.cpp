@@ -73,6 +73,51 @@ TEST (SaveDialog, staysInFrontOfItsHostUntilItIsClosed)
     EXPECT_TRUE (closed);
 }
 
+// Delivers messages as a host does. JUCE's own loop would tell the menu of every click.
+void runInHost (int milliseconds)
+{
+    for (const auto end = GetTickCount() + DWORD (milliseconds); GetTickCount() < end; Sleep (1))
+        for (MSG message; PeekMessageW (&message, nullptr, 0, 0, PM_REMOVE);)
+            DispatchMessageW (&message);
+}
+
+void clickInHost (int x, int y)
+{
+    SetCursorPos (x, y);
+    runInHost (300);
+    for (const auto action : { MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP })
+    {
+        mouse_event (action, 0, 0, 0, 0);
+        runInHost (200);
+    }
+}
+
+TEST (Menu, closesOnAClickInTheHostsWindow)
+{
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    const auto host = CreateWindowW (L"STATIC", L"host", WS_POPUP | WS_VISIBLE | SS_NOTIFY, 0, 0, 600, 400,
+                                     nullptr, nullptr, nullptr, nullptr);
+    juce::PopupMenu menu;
+    menu.addItem ("Default", [] {});
+    juce::TextButton plugin;
+    plugin.onClick = [&]
+    { menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (plugin).withMousePosition()); };
+    plugin.setWantsKeyboardFocus (false);
+    plugin.setSize (300, 400);
+    plugin.addToDesktop (0, host);
+    plugin.setVisible (true);
+
+    clickInHost (100, 100);
+    SetCursorPos (110, 110);
+    runInHost (300);
+    EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 1);
+    clickInHost (500, 300);
+    EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 0);
+
+    plugin.removeFromDesktop();
+    DestroyWindow (host);
+}
+
 std::atomic<int> numWaits = 0;
 
 HRESULT STDMETHODCALLTYPE returnAtOnce (IDXGIOutput*)
