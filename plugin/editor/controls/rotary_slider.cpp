@@ -118,24 +118,30 @@ void RotarySliderWithLabels::ExitWatcher::mouseExit (const juce::MouseEvent& eve
     mouseStayedOnKnob = knob.getLocalBounds().contains (event.getEventRelativeTo (&knob).getPosition());
 }
 
-// JUCE's slider would drop what has been typed.
 void RotarySliderWithLabels::mouseDown (const juce::MouseEvent& event)
 {
-    closeValueBox();
+    closeValueBox(); // JUCE's slider would drop what has been typed
+
+    const float range = float (getMouseDragSensitivity());
+    const float below = range * float (valueToProportionOfLength (getValue()));
+    wayToEnds = { -below, range - below };
+    dragged = 0;
     lastDragPosition = event.position;
-    heldBack = {};
-    Slider::mouseDown (event);
+    Slider::mouseDown (event.withNewPosition (juce::Point<float>()));
 }
 
-// What was held back stays so until the button is released, so Ctrl may come and go without a jump.
+// JUCE's slider is told how far to turn, not where the mouse is, so Ctrl may come and go without a jump.
 void RotarySliderWithLabels::mouseDrag (const juce::MouseEvent& event)
 {
     constexpr float fineShare = 1.0f / 7;
 
-    if (event.mods.testFlags (juce::ModifierKeys::ctrlAltCommandModifiers))
-        heldBack += (event.position - lastDragPosition) * (1 - fineShare);
+    const auto moved = event.position - lastDragPosition;
+    const float way = (isRotary() ? moved.x : 0) - moved.y;
     lastDragPosition = event.position;
-    Slider::mouseDrag (event.withNewPosition (event.position - heldBack));
+
+    // The way back from past an end would be seven times as long.
+    dragged = event.mods.isCtrlDown() ? wayToEnds.clipValue (dragged) + way * fineShare : dragged + way;
+    Slider::mouseDrag (event.withNewPosition (juce::Point (0.0f, -dragged)));
 }
 
 void RotarySliderWithLabels::mouseDoubleClick (const juce::MouseEvent& event)

@@ -71,6 +71,10 @@ private:
 
     ExitWatcher exitWatcher { *this };
     bool hovered = false;
-    juce::Point<float> lastDragPosition, heldBack;
+
+    // In pixels, up or to the right, from where the drag began.
+    float dragged = 0;
+    juce::Range<float> wayToEnds;
+    juce::Point<float> lastDragPosition;
 };
 } // namespace orvanthelium

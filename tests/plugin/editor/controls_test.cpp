@@ -9,6 +9,7 @@ using namespace orvanthelium;
 using juce::KeyPress;
 using Screen = test::SimulatedScreen;
 
+constexpr int leftWithCtrl = Screen::left | juce::ModifierKeys::ctrlModifier;
 const std::array<juce::String, 4> bandNames { "Low", "Mid", "MidHigh", "High" };
 
 // Writes down what a host would hear: "<" and ">" around a gesture, "v" for a value.
@@ -145,8 +146,6 @@ TEST_F (Controls, aClickMakesNoKnobOrFaderJump)
 
 TEST_F (Controls, ctrlMakesADragSevenTimesFinerAtAnySpeed)
 {
-    constexpr int leftWithCtrl = Screen::left | juce::ModifierKeys::ctrlModifier;
-
     for (auto* slider : { &editor->leftSide.inputGainKnob, &editor->rightTouch[0].widthKnob,
                           &editor->rightTouch[0].depthSlider })
     {
@@ -167,6 +166,24 @@ TEST_F (Controls, ctrlMakesADragSevenTimesFinerAtAnySpeed)
             EXPECT_EQ (slider->getValue(), expected) << slider->getName() << " in steps of " << step;
         }
     }
+}
+
+TEST_F (Controls, ctrlTurnsBackAtOnceFromPastAnEndOfTheRange)
+{
+    for (auto* slider : { &editor->leftSide.inputGainKnob, &editor->rightTouch[0].depthSlider })
+        for (const int down : { 1, -1 })
+        {
+            const auto from = screen.centreOf (*slider);
+            screen.drag (from, { 0, 400 * down });
+            screen.drag (from, { 0, -5 * down });
+            const auto expected = slider->getValue();
+
+            screen.press (from);
+            screen.dragTo (from.translated (0, 400 * down));
+            screen.dragTo (from.translated (0, 365 * down), leftWithCtrl);
+            screen.release (from);
+            EXPECT_EQ (slider->getValue(), expected) << slider->getName();
+        }
 }
 
 TEST_F (Controls, whatAutomationLeavesOnTogetherStaysOnAndIsLit)

@@ -53,7 +53,7 @@ public:
     // long, since a menu takes no choice in its first 250 ms.
     void doubleClickSlowly()
     {
-        for (const int held : { 100, 500 })
+        for (const int held : { 20, 500 })
         {
             XTestFakeButtonEvent (display.get(), Button1, true, 200);
             XTestFakeButtonEvent (display.get(), Button1, false, held);
