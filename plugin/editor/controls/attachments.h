@@ -42,7 +42,7 @@ public:
         switches.emplace_back (state, parameter, button);
     }
 
-    // A button that goes on switches the others off. All may be off.
+    // A button that is clicked on switches the others off. All may be off.
     void attachExclusive (std::initializer_list<Switch> group)
     {
         for (const auto& member : group)
@@ -59,7 +59,7 @@ public:
     {
         attachExclusive (group);
 
-        // Each button gets a JUCE radio group of its own: a shared one would act during a restore too.
+        // Each button gets a JUCE radio group of its own: a shared one would act without a click too.
         for (const auto& member : group)
             member.button.setRadioGroupId (int (member.parameter) + 1);
     }
