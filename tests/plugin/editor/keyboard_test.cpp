@@ -4,8 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <X11/Xproto.h>
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
+
+#include <atomic>
+#include <thread>
 
 namespace
 {
@@ -169,5 +173,31 @@ TEST_F (Keyboard, returnsToTheHostWhenTheWindowIsClosedWhileAValueIsTyped)
     ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
     window.reset();
     EXPECT_TRUE (host.hearsTheSpaceBar());
+}
+
+// In a host, an error of the X server may end the process.
+TEST_F (Keyboard, mayBelongToAWindowThatClosesWhileThePluginLooksForIt)
+{
+    static std::atomic<int> errors = 0;
+    auto* const usualHandler = XSetErrorHandler (
+        [] (Display*, XErrorEvent* error)
+        {
+            errors += error->request_code == X_QueryTree;
+            return 0;
+        });
+
+    {
+        const std::jthread fields (
+            [this] (const std::stop_token& stop)
+            {
+                while (! stop.stop_requested())
+                    host.closeTextField (host.openTextField());
+            });
+        for (int i = 0; i < 1000; ++i)
+            editor().getPeer()->isFocused();
+    }
+
+    XSetErrorHandler (usualHandler);
+    EXPECT_EQ (errors, 0);
 }
 } // namespace
