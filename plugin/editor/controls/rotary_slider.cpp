@@ -73,6 +73,12 @@ void RotarySliderWithLabels::closeValueBox()
     setTextBoxStyle (NoTextBox, false, 0, 0);
 }
 
+// An emptied box changes nothing. It may close with the window, where nobody would see a 0.
+double RotarySliderWithLabels::getValueFromText (const juce::String& text)
+{
+    return text.containsNonWhitespaceChars() ? Slider::getValueFromText (text) : getValue();
+}
+
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)
 {
     setValueAsGesture (getValueFromText (label->getText()));

@@ -46,6 +46,7 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+    double getValueFromText (const juce::String&) override;
 
     // Destroys the label.
     void labelTextChanged (juce::Label*) override;

@@ -449,6 +449,9 @@ TEST_F (Controls, anEditThatChangesNothingClosesTheBoxAsWell)
         typeInto (knob, "-7");
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
     }
+
+    typeInto (knob, " ");
+    EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
 }
 
 TEST_F (Controls, aKeyThatFollowsTheMouseSwitchesNothing)
