@@ -13,8 +13,11 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 find_program(CCACHE ccache)
 if(CCACHE)
     # By default ccache reuses no file with __DATE__, as in juce_core, none with a precompiled header, and none of
-    # another clone.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_NOHASHDIR=1
+    # another clone. A debugger needs that last rule, or it opens the other clone's sources.
+    if(NOT CMAKE_BUILD_TYPE STREQUAL "Debug")
+        set(reuseOtherClones CCACHE_NOHASHDIR=1)
+    endif()
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=time_macros,pch_defines ${reuseOtherClones}
         CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} ${CCACHE})
 endif()
 

@@ -31,6 +31,8 @@ set(patcher ${PROJECT_SOURCE_DIR}/scripts/patch-juce)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${patches} ${patcher})
 execute_process(COMMAND ${patcher} ${PROJECT_BINARY_DIR}/juce COMMAND_ERROR_IS_FATAL ANY)
 set(JUCE_DIR ${PROJECT_BINARY_DIR}/juce)
+# Else Debian's JUCE asks pkg-config for libpng and libjpeg, and cuts the answer at the blanks of our path.
+add_library(juce::pkgconfig_JUCE_IMG_LINUX_DEPS INTERFACE IMPORTED)
 find_package(JUCE 7.0.5 CONFIG REQUIRED)
 find_package(PNG REQUIRED) # Debian's JUCE comes without its own copies of these two
 add_static_dependency(jpeg jpeglib.h)

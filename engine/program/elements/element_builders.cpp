@@ -4,7 +4,7 @@
 #include "engine/program/elements/kernel_file.h"
 #include "engine/program/times.h"
 #include "engine/runtime/log/engine_log.h"
-#include "engine/stages/gainpad/raw_vector_file.h"
+#include "engine/stages/vectors/raw_vector_file.h"
 
 namespace vorlan
 {

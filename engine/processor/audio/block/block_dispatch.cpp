@@ -66,9 +66,8 @@ Block BlockDispatch::takeBlock (const Piece& piece)
 
 int BlockDispatch::runBesideWorker (const Block& block, bool mayHandOver)
 {
-    // This is the audio thread's only wait. A render that is faster than real time must not drop the block
-    // that the worker still has. Nobody else can hold workerDone here, since all other threads take
-    // processingLock first.
+    // The audio thread waits here, since a render that is faster than real time must not drop the block that
+    // the worker still has. Nobody else can hold workerDone, for all other threads take processingLock first.
     parts.gate.workerDone.acquire();
     if (parts.units.workerHandOff && mayHandOver)
     {

@@ -1,4 +1,4 @@
-#include "engine/stages/gainpad/raw_vector_file.h"
+#include "engine/stages/vectors/raw_vector_file.h"
 
 #include "engine/convolution/audio_files/wave_reader.h"
 #include "engine/runtime/files/paths.h"
