@@ -30,9 +30,11 @@ CoreNode::Owned ProgramEntry::document() const
 
 void ProgramEntry::clear()
 {
-    *this = {
-        .originalFileName = originalFileName, .containerPath = containerPath, .setup = setup, .patch = patch
-    };
+    *this = { .originalFileName = originalFileName,
+              .containerPath = containerPath,
+              .setup = setup,
+              .patch = patch,
+              .load = load };
 }
 
 void ProgramEntryList::ensureCount (int wanted)
@@ -96,9 +98,11 @@ void ProgramEntryList::copy (int from, int to, bool move)
         target = std::exchange (source, {});
     else
     {
-        // A copy is about to get a file of its own, and must not load the original's file for another rate.
+        // A copy is about to get a file of its own. It must not load the original's file for another rate,
+        // nor be flagged beside the original.
         target = source;
         target.originalAlternativeFileName = texts::none;
+        target.load = false;
     }
 }
 } // namespace vorlan

@@ -43,6 +43,7 @@ struct ProgramEntry
     // From its list entry.
     CoreString setup = texts::none; // the sub-folder, which may name a ".V2S"
     CoreString patch = texts::none; // a document's text
+    bool load = false;              // the flag LOAD; in bank 0 the selected location counts
 
     // Its document as unformatted text, which takes a seventh of a tree's memory. Copies share it.
     CoreRef<const CoreString> programText = {};

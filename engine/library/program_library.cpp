@@ -126,7 +126,7 @@ void ProgramLibrary::scanFolders (bool full)
     parts->withFiles (
         [&] (FileAccess& files)
         {
-            if (isCacheEnabled (parts->settings))
+            if (isCacheEnabled (parts->settings) && parts->settings.secondLevelCache)
                 parts->index.load (files.cacheFolder);
             if (full && ! parts->settings.fileSystem.isSet())
                 parts->defaultListText = scanForPrograms (parts->settings, parts->locations, files.finder);

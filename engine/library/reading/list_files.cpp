@@ -122,6 +122,7 @@ void ListLoader::fill (int index, std::span<const ListEntry> entries, std::size_
 
     auto& entry = *locations.entryAt (index);
     entry = {};
+    entry.load = entries[position].load;
     if (options.rateKhz > 0 && listed.fileName.find (texts::rateMacro) != 0)
     {
         if (! options.keepRateName)
@@ -160,12 +161,16 @@ bool writeListFile (const ProgramEntryList& locations, int selectedLocation, int
     for (int index = first; index < first + ProgramEntryList::kBankSize; ++index)
         if (const auto* entry = locations.peek (index))
         {
+            // A program with a file for each rate keeps the name that stands for them all.
+            const auto& forAllRates = entry->originalAlternativeFileName;
+            const auto& file = forAllRates != texts::none ? forAllRates : entry->originalFileName;
+
             // The text has no escape for it, so the entry would name another file.
-            if (entry->originalFileName.find (texts::tagOpen) != 0 || entry->setup.find (texts::tagOpen) != 0)
+            if (file.find (texts::tagOpen) != 0 || entry->setup.find (texts::tagOpen) != 0)
                 return false;
-            appendListEntry (list, { .program = { entry->originalFileName, entry->setup, entry->patch },
+            appendListEntry (list, { .program = { file, entry->setup, entry->patch },
                                      .sequence = index,
-                                     .load = index == selectedLocation });
+                                     .load = bank == 0 ? index == selectedLocation : entry->load });
         }
 
     const auto path = CoreString::concat (folder, name);

@@ -41,7 +41,8 @@ private:
     void fill (int index, std::span<const ListEntry> entries, std::size_t position);
 };
 
-// Marks the selected location, which the engine boots with. False when nothing was written.
+// In bank 0 the flag LOAD goes to the selected location, which the engine boots with. In other banks the
+// programs keep the flags that they were listed with. False when nothing was written.
 bool writeListFile (const ProgramEntryList& locations, int selectedLocation, int bank,
                     const CoreString& folder, std::string_view name);
 } // namespace vorlan

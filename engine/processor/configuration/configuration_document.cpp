@@ -36,9 +36,10 @@ CoreNode* masterOf (const CoreXml_& document)
 // The reader takes an empty element, <KEY/> or <KEY />, for one that stays open, and any closing tag ends it.
 std::string withEmptyElementsClosed (std::string text)
 {
+    constexpr std::string_view startsOfOtherTags = "/?!";
     for (auto end = text.find ("/>"); end != text.npos; end = text.find ("/>", end + 1))
         if (const auto mark = text.find_last_of ("<>", end);
-            mark != text.npos && text[mark] == '<' && text[mark + 1] != '/')
+            mark != text.npos && text[mark] == '<' && startsOfOtherTags.find (text[mark + 1]) == text.npos)
             text.replace (end, 2, "></>");
     return text;
 }

@@ -343,6 +343,19 @@ TEST_F (Index, loadingPutsNoOldEntryOverAFreshOne)
     EXPECT_EQ (boot()->locationName (200), "New");
 }
 
+TEST_F (Index, onceItIsSwitchedOffItsNamesAreGone)
+{
+    addProgram ("A.xml", program ("Old"));
+    boot();
+    dateAllWrittenFilesBack();
+    addProgram ("A.xml", program ("New"));
+    setAge ("Programs/A.xml", 1);
+
+    EXPECT_EQ (boot()->locationName (200), "Old");
+    settings.secondLevelCache = false;
+    EXPECT_EQ (boot()->locationName (200), "New");
+}
+
 TEST_F (Index, oneThatWasLostIsMadeAgainFromTheCacheFiles)
 {
     addProgram ("A.xml", program ("A"));

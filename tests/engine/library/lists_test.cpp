@@ -23,6 +23,14 @@ struct Lists : LibraryFixture
         EXPECT_TRUE (library->loadListFile ("main.XML", 0, {}));
         return namesOf (*library);
     }
+
+    std::string written (ProgramLibrary& library, int bank) const
+    {
+        EXPECT_TRUE (library.writeListFile ("Saved.xml", bank));
+        CoreXml_ document;
+        document.loadFile (folder.path ("Setups/Saved.xml"));
+        return document.toText (false, false).text();
+    }
 };
 
 TEST_F (Lists, theSequenceOrdersAFileButIsTheLocationInAText)
@@ -139,24 +147,20 @@ TEST_F (Lists, applyingATextTellsWhetherTheLocationHasAnotherFile)
     EXPECT_EQ (library->locationCategory (1, 0), "Warm ones");
 }
 
-TEST_F (Lists, aWrittenBankComesBackWithItsContainerProgramsPatchesAndSelection)
+TEST_F (Lists, aWrittenBankComesBackAsItWasListed)
 {
     addBank ("Bank.v2s", { { "Lead.v2p", packed ("Lead", program ("Lead")) } });
-    const auto library = withList (
-        list (entry (100, "A", kLoad) + entry (101, "Lead.v2p", kInBank + kPatch) + entry (200, "B")),
-        { .isBootList = true });
-    ASSERT_TRUE (library->writeListFile ("Saved.xml", 1));
-
-    const auto saved = folder.read ("Setups/Saved.xml");
-    EXPECT_TRUE (saved.starts_with (std::string (texts::xmlDeclaration).append (texts::generatorLine)
-                                    + "\r\n<SETUP>"));
-    CoreXml_ document;
-    document.parse (saved);
-    EXPECT_EQ (document.toText (false, false),
-               list (entry (100, "A.xml", kLoad) + entry (101, "Lead.v2p", kInBank + kPatch)));
+    addProgram ("Hall_48.xml", program ("Hall"));
+    const auto entries = entry (101, "Lead.v2p", kInBank + kPatch) + entry (102, "Hall_$RATEKHZ.xml");
+    const auto library =
+        withList (list (entry (100, "A", kLoad) + entries + entry (200, "B")), { .rateKhz = 48 });
+    EXPECT_EQ (written (*library, 1), list (entry (100, "A.xml", kLoad) + entries));
+    EXPECT_TRUE (
+        folder.read ("Setups/Saved.xml")
+            .starts_with (std::string (texts::xmlDeclaration).append (texts::generatorLine) + "\r\n<SETUP>"));
 
     const auto before = fieldsOf (*library);
-    ASSERT_TRUE (library->loadListFile ("Saved.xml", 1, { .clearBank = true }));
+    ASSERT_TRUE (library->loadListFile ("Saved.xml", 1, { .clearBank = true, .rateKhz = 48 }));
     EXPECT_EQ (fieldsOf (*library), before);
 }
 
@@ -173,8 +177,15 @@ TEST_F (Lists, theSelectionFollowsItsProgramAndNoLaterListTakesIt)
     EXPECT_EQ (library->selectedLocation(), 1);
 
     library->copyLocation (1, 6, true);
-    library->applyListText (list (entry (100, "C", kLoad)), 100, 0, false, false);
+    library->applyListText (list (entry (7, "C", kLoad) + entry (100, "C", kLoad)), 100, 0, false, false);
     EXPECT_EQ (library->selectedLocation(), 6);
+    EXPECT_EQ (written (*library, 0), list (entry (0, "A.xml") + entry (5, "B.xml")
+                                            + entry (6, "B.xml", kLoad) + entry (7, "C.xml")));
+
+    library->copyLocation (100, 101);
+    library->copyLocation (100, 102, true);
+    library->locationFromProgramTree (library->locationToProgramTree (102), { .keepSequence = true });
+    EXPECT_EQ (written (*library, 1), list (entry (101, "C.xml") + entry (102, "C.xml", kLoad)));
 }
 
 TEST_F (Lists, writingReplacesOnlyAListAndOnlyInTheSetupFolder)

@@ -65,8 +65,10 @@ TEST_F (ConfigurationFiles, anInstallersOverlayReplacesKeysUnlessItIsBroken)
     EXPECT_EQ (parts().settings.guiRate, 7);
     EXPECT_TRUE (parts().configuration.source.installerOverlayUsed);
 
-    folder.write ("Engine_installer.xml",
-                  master ("<SKINNAME/><HDIM>5</>" + tag ("ENGINEVERSION", "/>") + "<VENDOR />"));
+    folder.write (
+        "Engine_installer.xml",
+        R"(<?xml version="1.0"/><!DOCTYPE MASTER SYSTEM "/>"><!-- /> -->)"
+            + master ("<SKINNAME/><HDIM>5</>" + tag ("ENGINEVERSION", "/><![CDATA[/>]]>") + "<VENDOR />"));
     EXPECT_EQ (read (master (tag ("SKINNAME", "Old") + tag ("VENDOR", "Old"))).settings.hDim, 5);
     EXPECT_TRUE (parts().settings.skinName.isEmpty() && parts().settings.vendor.isEmpty());
 
