@@ -73,10 +73,12 @@ void RotarySliderWithLabels::closeValueBox()
     setTextBoxStyle (NoTextBox, false, 0, 0);
 }
 
-// An emptied box changes nothing. It may close with the window, where nobody would see a 0.
+// A text that doesn't begin with a number changes nothing: the box may hold some of the host's keys and close
+// with the window, where nobody would see a 0.
 double RotarySliderWithLabels::getValueFromText (const juce::String& text)
 {
-    return text.containsNonWhitespaceChars() ? Slider::getValueFromText (text) : getValue();
+    const auto withoutSign = text.trimCharactersAtStart (juce::String (L" +-\u2212,."));
+    return withoutSign.indexOfAnyOf ("0123456789") == 0 ? Slider::getValueFromText (text) : getValue();
 }
 
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)

@@ -41,8 +41,8 @@ private:
     const SliderPainter sliderPainter;
 };
 
-// Message boxes and the framework's file dialog belong to no window and take the module's default look. While
-// any window is open, that is ours: hold this through a `juce::SharedResourcePointer`.
+// Message boxes and the framework's file dialog are windows of their own and take the module's default look.
+// While the editor is open anywhere, that is ours: hold this through a `juce::SharedResourcePointer`.
 struct DefaultLookAndFeel : LookAndFeel
 {
     DefaultLookAndFeel() { setDefaultLookAndFeel (this); }

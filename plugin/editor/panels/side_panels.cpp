@@ -3,6 +3,7 @@
 
 #include "plugin/editor/panels/slicing.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace orvanthelium
@@ -49,6 +50,15 @@ juce::String presetNameOf (const juce::File& file)
                : name;
 }
 
+juce::MessageBoxOptions reservedNameMessage()
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::WarningIcon)
+        .withTitle ("Action denied")
+        .withMessage ("You cannot save a preset called ''Save''.Preset rejected.")
+        .withButton ("Got it");
+}
+
 juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::File& folder)
 {
     return juce::MessageBoxOptions()
@@ -81,15 +91,6 @@ juce::MessageBoxOptions replaceQuestion (const juce::String& name)
                       + " is there already.")
         .withButton ("Replace")
         .withButton ("Cancel");
-}
-
-// By the clock of the events themselves, which is not the system's. A finger counts like the mouse.
-juce::Time timeOfLastPress()
-{
-    juce::Time latest;
-    for (const auto& source : juce::Desktop::getInstance().getMouseSources())
-        latest = std::max (latest, source.getLastMouseDownTime());
-    return latest;
 }
 } // namespace
 
@@ -179,6 +180,23 @@ const juce::PopupMenu& RightSideControls::buildPresetMenu()
     return presetMenu.items;
 }
 
+// The framework's own tolerances, which it applies only to presses in one and the same window.
+bool RightSideControls::Press::isDoubleClickWith (const Press& earlier) const
+{
+    const auto milliseconds = (time - earlier.time).inMilliseconds(); // none after a choice by key
+    return milliseconds > 0 && milliseconds < juce::MouseEvent::getDoubleClickTimeout()
+           && place.getDistanceFrom (earlier.place) < (byFinger ? 25.0f : 8.0f);
+}
+
+RightSideControls::Press RightSideControls::lastPress() const
+{
+    const auto& sources = juce::Desktop::getInstance().getMouseSources();
+    const auto& latest =
+        *std::ranges::max_element (sources, {}, &juce::MouseInputSource::getLastMouseDownTime);
+    return { latest.getLastMouseDownTime(), getLocalPoint (nullptr, latest.getLastMouseDownPosition()),
+             latest.isTouch() };
+}
+
 void RightSideControls::showPresetMenu()
 {
     // The result arrives with a later message, by which time the host may have closed the window.
@@ -194,7 +212,7 @@ void RightSideControls::showPresetMenu()
 
     buildPresetMenu();
     presetMenuIsOpen = true;
-    pressBeforeMenu = timeOfLastPress();
+    pressBeforeMenu = lastPress();
     presetMenu.items.showMenuAsync (options, onResult);
 }
 
@@ -202,10 +220,8 @@ void RightSideControls::handlePresetMenuResult (int id)
 {
     presetMenuIsOpen = false;
 
-    // The menu opens under the mouse, so a double-click on its button would choose the first item. A choice
-    // by key comes without another press.
-    const auto betweenPresses = (timeOfLastPress() - pressBeforeMenu).inMilliseconds();
-    if (betweenPresses > 0 && betweenPresses < juce::MouseEvent::getDoubleClickTimeout())
+    // The menu opens under the mouse, so a double-click on its button would choose the first item.
+    if (lastPress().isDoubleClickWith (pressBeforeMenu))
         return;
 
     if (id == PresetMenu::deleteCurrent)
@@ -220,11 +236,8 @@ void RightSideControls::handlePresetMenuResult (int id)
 
 void RightSideControls::loadPreset (const juce::String& name)
 {
-    if (presetManager.loadPreset (name))
-        return;
-
-    presetManager.showMessageBox (notLoadedMessage (name));
-    keepMessageBox();
+    if (! presetManager.loadPreset (name))
+        showMessageBox (notLoadedMessage (name));
 }
 
 void RightSideControls::showSaveDialog()
@@ -254,22 +267,25 @@ void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
         if (panel != nullptr && replace != 0)
             panel->savePreset (name);
     };
-    juce::AlertWindow::showAsync (replaceQuestion (name), onAnswer);
-    keepMessageBox();
+    showMessageBox (replaceQuestion (name), onAnswer);
 }
 
 void RightSideControls::savePreset (const juce::String& name)
 {
-    if (presetManager.savePreset (name) == Services::PresetManager::SaveResult::failed)
-        presetManager.showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
+    using Services::PresetManager;
 
-    // Either the box above, or the one with which the manager refuses a name.
-    keepMessageBox();
+    const auto result = presetManager.savePreset (name);
+    if (result == PresetManager::SaveResult::reservedName)
+        showMessageBox (reservedNameMessage());
+    else if (result == PresetManager::SaveResult::failed)
+        showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
 }
 
-void RightSideControls::keepMessageBox()
+void RightSideControls::showMessageBox (const juce::MessageBoxOptions& options,
+                                        std::function<void (int)> onAnswer)
 {
-    messageBox = dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent());
+    juce::AlertWindow::showAsync (options.withAssociatedComponent (getParentComponent()), onAnswer);
+    messageBox = getCurrentlyModalComponent();
 }
 
 void RightSideControls::closeDialogs()

@@ -6,6 +6,8 @@
 #include "plugin/editor/panels/preset_menu.h"
 #include "plugin/processor/meters/meter_values.h"
 
+#include <functional>
+
 namespace orvanthelium
 {
 // The analyser's views, the input gain and the preamp.
@@ -56,13 +58,24 @@ public:
     LitButton midSoloButton { artwork::Picture::litS }, sideSoloButton { artwork::Picture::litM };
 
 private:
+    // Of the mouse or of a finger.
+    struct Press
+    {
+        bool isDoubleClickWith (const Press& earlier) const;
+
+        juce::Time time;          // by the clock of the events themselves, which is not the system's
+        juce::Point<float> place; // in this panel, whatever the display's scale
+        bool byFinger = false;
+    };
+    Press lastPress() const;
+
     void showPresetMenu();
     void loadPreset (const juce::String& name);
     void showSaveDialog();
     void savePreset (const juce::String& name);
 
-    // Of the box that has just opened, if any, so that it closes with the window.
-    void keepMessageBox();
+    // All message boxes open here, and so are scaled like the window, lie over it and close with it.
+    void showMessageBox (const juce::MessageBoxOptions&, std::function<void (int)> onAnswer = {});
 
     const MeterValues& meters;
     Services::PresetManager& presetManager;
@@ -70,8 +83,8 @@ private:
 
     PresetMenu presetMenu;
     bool presetMenuIsOpen = false;
-    juce::Time pressBeforeMenu;
+    Press pressBeforeMenu;
     std::unique_ptr<juce::FileChooser> saveChooser;
-    SafePointer<juce::AlertWindow> messageBox;
+    SafePointer<Component> messageBox;
 };
 } // namespace orvanthelium

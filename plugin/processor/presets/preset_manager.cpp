@@ -28,20 +28,10 @@ juce::StringArray namesOfFiles (const juce::File& folder, const juce::String& ex
     names.sort (true);
     return names;
 }
-
-juce::MessageBoxOptions reservedNameMessage()
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::WarningIcon)
-        .withTitle ("Action denied")
-        .withMessage ("You cannot save a preset called ''Save''.Preset rejected.")
-        .withButton ("Got it");
-}
 } // namespace
 
 PresetManager::PresetManager (ParameterState& state, juce::File userFolder, juce::File factoryFolder)
     : userPresetFolder (std::move (userFolder)), factoryPresetFolder (std::move (factoryFolder)),
-      showMessageBox ([] (const auto& options) { juce::AlertWindow::showAsync (options, [] (int) {}); }),
       valueTreeState (state)
 {
     userPresetFolder.createDirectory();
@@ -60,10 +50,7 @@ PresetManager::SaveResult PresetManager::savePreset (const juce::String& name)
         return SaveResult::noName;
 
     if (name.toLowerCase() == "save")
-    {
-        showMessageBox (reservedNameMessage());
         return SaveResult::reservedName;
-    }
 
     const auto file = presetFile (userPresetFolder, name);
     if (file == juce::File() || file.isDirectory() || userPresetFolder.createDirectory().failed())

@@ -3,8 +3,6 @@
 
 #include "plugin/processor/parameters/parameter_state.h"
 
-#include <functional>
-
 namespace orvanthelium
 {
 inline constexpr const char* presetExtension = "orvanpreset";
@@ -16,12 +14,13 @@ namespace Services
 class PresetManager : private juce::ValueTree::Listener
 {
 public:
+    // Telling the user is up to the caller.
     enum class SaveResult
     {
         saved,
         noName,       // nothing to do, as after a cancelled dialog
-        reservedName, // the user has been told
-        failed        // the file could not be written: telling the user is up to the caller
+        reservedName, // no preset can be called "Save"
+        failed        // the file could not be written
     };
 
     PresetManager (ParameterState& state, juce::File userFolder, juce::File factoryFolder);
@@ -49,9 +48,6 @@ public:
     juce::String getCurrentPreset() const { return currentPreset.toString(); }
 
     const juce::File userPresetFolder, factoryPresetFolder;
-
-    // Opens an alert window, unless it is replaced.
-    std::function<void (const juce::MessageBoxOptions&)> showMessageBox;
 
 private:
     void valueTreeRedirected (juce::ValueTree& tree) override;

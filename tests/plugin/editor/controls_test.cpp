@@ -420,11 +420,7 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
                                           { "7 dB", 7.0f },
                                           { "1,5", 1.5f },
                                           { "\u22122.5", -2.5f },
-                                          { "1e300", 12.0f },
-                                          { "loud", 0.0f },
-                                          { "nan", 0.0f },
-                                          { "inf", 0.0f },
-                                          { "-inf", 0.0f } })
+                                          { "1e300", 12.0f } })
     {
         set ("Gain_In", 5);
         HostEars host (processor);
@@ -450,8 +446,12 @@ TEST_F (Controls, anEditThatChangesNothingClosesTheBoxAsWell)
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
     }
 
-    typeInto (knob, " ");
-    EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
+    for (const auto* noNumber : { " ", "s", "s1", "nan", "-inf" })
+    {
+        typeInto (knob, noNumber);
+        EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f) << noNumber;
+        EXPECT_EQ (valueBoxOf (knob), nullptr) << noNumber;
+    }
 }
 
 TEST_F (Controls, aKeyThatFollowsTheMouseSwitchesNothing)

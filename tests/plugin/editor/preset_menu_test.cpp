@@ -30,12 +30,7 @@ juce::String describe (const juce::PopupMenu& menu)
 
 struct Presets : testing::Test, test::EditorFixture
 {
-    Presets()
-    {
-        folder.removeFactoryPresets();
-        manager.showMessageBox = [this] (const auto& box)
-        { messages.add (box.getTitle() + ": " + box.getMessage()); };
-    }
+    Presets() { folder.removeFactoryPresets(); }
 
     void addPreset (const std::string& presetFolder, const std::string& name, int width = 100)
     {
@@ -72,9 +67,21 @@ struct Presets : testing::Test, test::EditorFixture
         editor->rightSide.handleSaveDialogResult (juce::File (folder.path ("elsewhere/" + fileName)));
     }
 
+    // Closes the message box, and tells its title and text. Empty if none is open.
+    static juce::String takeMessage()
+    {
+        auto* box = dynamic_cast<juce::AlertWindow*> (test::modalWindow());
+        if (box == nullptr)
+            return {};
+
+        const auto message = box->getDescription();
+        box->exitModalState (0);
+        test::runWaitingMessages();
+        return message;
+    }
+
     const std::string factory = folder.kFactoryPresets, user = folder.kUserPresets;
     Services::PresetManager& manager = processor.presetManager;
-    juce::StringArray messages;
 };
 
 const juce::String commands =
@@ -88,13 +95,28 @@ TEST_F (Presets, aClickOpensTheMenuAndLeavesItsButtonDark)
     EXPECT_FALSE (editor->rightSide.presetMenuButton.getToggleState());
 }
 
-TEST_F (Presets, aDoubleClickOnTheirButtonLoadsNone)
+TEST_F (Presets, aQuickChoiceLoadsOneUnlessItIsADoubleClickOnTheirButton)
 {
+    struct Case
+    {
+        float scale;
+        int pixelsMoved, width;
+    };
+
     addPreset (factory, "Default", 10);
-    screen.doubleClick (editor->rightSide.presetMenuButton);
-    pressInMenu ({ KeyPress::downKey, KeyPress::returnKey }); // in place of the mouse, see openPresetMenu
-    test::runWaitingMessages();
-    EXPECT_EQ (get ("WidthLow"), 100);
+    for (const auto& c : { Case { 1, 0, 100 }, { 1, 6, 100 }, { 1, 12, 10 }, { 2, 12, 100 }, { 2, 24, 10 } })
+    {
+        set ("WidthLow", 100);
+        editor->setScaleFactor (c.scale);
+        screen.show (*editor);
+
+        const auto button = screen.centreOf (editor->rightSide.presetMenuButton);
+        screen.click (button);
+        screen.clickAgain (button.translated (0, c.pixelsMoved));
+        pressInMenu ({ KeyPress::downKey, KeyPress::returnKey }); // in place of the mouse, see openPresetMenu
+        test::runWaitingMessages();
+        EXPECT_EQ (get ("WidthLow"), c.width) << c.pixelsMoved << " pixels at " << c.scale;
+    }
 }
 
 TEST_F (Presets, areGroupedByTheBeginningOfTheirNames)
@@ -266,7 +288,7 @@ TEST_F (Presets, areSavedInTheUsersFolderUnderTheirWholeName)
 
     EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "Master v1|Master v1.2|My.Preset|Shout");
     EXPECT_EQ (manager.getCurrentPreset(), "Shout");
-    EXPECT_TRUE (messages.isEmpty());
+    EXPECT_EQ (takeMessage(), "");
 }
 
 TEST_F (Presets, oneThatIsThereAlreadyIsReplacedOnlyAfterAYes)
@@ -290,13 +312,16 @@ TEST_F (Presets, aSaveThatFailsOrIsRefusedSaysSoOnce)
 {
     folder.makeFolder (user + "Taken.orvanpreset");
     saveAs ("Taken");
-    saveAs ("SAVE.orvanpreset");
+    const auto failure = takeMessage();
+    EXPECT_TRUE (failure.contains ("\"Taken\"")
+                 && failure.contains (manager.userPresetFolder.getFullPathName()))
+        << failure;
+    EXPECT_EQ (takeMessage(), "");
 
-    ASSERT_EQ (messages.size(), 2);
-    EXPECT_TRUE (messages[0].contains ("\"Taken\"")
-                 && messages[0].contains (manager.userPresetFolder.getFullPathName()))
-        << messages[0];
-    EXPECT_TRUE (messages[1].startsWith ("Action denied")) << messages[1];
+    saveAs ("SAVE.orvanpreset");
+    const auto refusal = takeMessage();
+    EXPECT_TRUE (refusal.startsWith ("Action denied")) << refusal;
+    EXPECT_EQ (takeMessage(), "");
     EXPECT_EQ (manager.getCurrentPreset(), "");
 }
 
@@ -304,8 +329,31 @@ TEST_F (Presets, oneThatCanNotBeReadSaysSo)
 {
     folder.write (user + "Broken.orvanpreset", "no XML");
     choose ("Broken");
-    ASSERT_EQ (messages.size(), 1);
-    EXPECT_TRUE (messages[0].startsWith ("Preset not loaded: \"Broken\"")) << messages[0];
+    const auto message = takeMessage();
+    EXPECT_TRUE (message.startsWith ("Preset not loaded. \"Broken\"")) << message;
+}
+
+TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
+{
+    constexpr float scale = 1.25f; // at which the window's middle isn't the display's
+    editor->setScaleFactor (scale);
+    addPreset (user, "Master");
+    folder.makeFolder (user + "Taken.orvanpreset");
+    folder.write (user + "Broken.orvanpreset", "no XML");
+
+    const std::function<void()> occasions[] { [&] { saveAs ("Save"); }, [&] { saveAs ("Taken"); },
+                                              [&] { saveAs ("Master"); }, [&] { choose ("Broken"); } };
+    for (const auto& openBox : occasions)
+    {
+        openBox();
+        auto* box = test::modalWindow();
+        ASSERT_NE (box, nullptr);
+        EXPECT_EQ (box->getDesktopScaleFactor(), scale) << box->getName();
+
+        const auto place = box->getScreenBounds().getCentre(), middle = editor->getScreenBounds().getCentre();
+        EXPECT_LE (place.getDistanceFrom (middle), 2) << box->getName() << " at " << place.toString();
+        takeMessage();
+    }
 }
 
 #if JUCE_LINUX

@@ -76,14 +76,10 @@ TEST_F (Presets, theNameLoadedUnderTravelsWithTheHostsState)
 
 TEST_F (Presets, noneCanBeCalledSave)
 {
-    juce::StringArray boxes;
-    presets.showMessageBox = [&] (const auto& box) { boxes.add (box.getTitle()); };
-
     for (const auto* name : { "Save", "SAVE", "save" })
         EXPECT_EQ (presets.savePreset (name), SaveResult::reservedName);
     EXPECT_EQ (presets.savePreset (""), SaveResult::noName);
 
-    EXPECT_EQ (boxes.joinIntoString (","), "Action denied,Action denied,Action denied");
     EXPECT_EQ (presets.userPresetFolder.getNumberOfChildFiles (juce::File::findFilesAndDirectories), 0);
     EXPECT_EQ (presets.getCurrentPreset(), "");
 }

@@ -62,8 +62,9 @@ SimulatedScreen::SimulatedScreen()
 
 void SimulatedScreen::show (juce::Component& content)
 {
-    pixels = { juce::Image::RGB, content.getWidth(), content.getHeight(), true, juce::SoftwareImageType() };
-    setSize (content.getWidth(), content.getHeight());
+    const auto size = content.getBoundsInParent(); // with the content's scale
+    pixels = { juce::Image::RGB, size.getWidth(), size.getHeight(), true, juce::SoftwareImageType() };
+    setSize (size.getWidth(), size.getHeight());
     addAndMakeVisible (content);
 }
 
@@ -108,11 +109,16 @@ void SimulatedScreen::click (Point position, int button)
     release (position);
 }
 
+void SimulatedScreen::clickAgain (Point position, int button)
+{
+    sendMouse (position, button);
+    release (position);
+}
+
 void SimulatedScreen::doubleClick (Point position, int button)
 {
     click (position, button);
-    sendMouse (position, button);
-    release (position);
+    clickAgain (position, button);
 }
 
 void SimulatedScreen::drag (Point from, Point by)

@@ -19,7 +19,7 @@ public:
 
     SimulatedScreen();
 
-    // The content stays on the screen until it is destroyed.
+    // The screen takes on the content's size. The content stays on it until it is destroyed.
     void show (juce::Component& content);
 
     Point centreOf (const juce::Component&) const;
@@ -29,6 +29,7 @@ public:
     void dragTo (Point position, int button = left) { sendMouse (position, button); }
     void release (Point);
     void click (Point, int button = left);
+    void clickAgain (Point, int button = left); // soon enough for a double-click
     void doubleClick (Point, int button = left);
     void drag (Point from, Point by);
     void turnWheel (Point, float deltaY);
