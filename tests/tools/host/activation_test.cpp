@@ -1,9 +1,9 @@
 // The module in a host that keeps to no order of calls.
-#include "tests/tools/host/played_module.h"
+#include "tests/tools/host/bare_module.h"
 
-#include <pluginterfaces/vst/ivstaudioprocessor.h>
-#include <pluginterfaces/vst/ivstcomponent.h>
+#include <pluginterfaces/vst/ivstparameterchanges.h>
 
+#include <future>
 #include <thread>
 
 namespace test
@@ -28,13 +28,28 @@ struct DirectModule : PlayedModule, juce::ExtensionsVisitor
     Vst::IAudioProcessor* processor = nullptr;
 };
 
-Vst::AudioBusBuffers busOf (Sound& sound)
+// One block of noise, as a host hands it over.
+struct Block : Vst::ProcessData
 {
-    Vst::AudioBusBuffers bus;
-    bus.numChannels = sound.getNumChannels();
-    bus.channelBuffers32 = const_cast<float**> (sound.getArrayOfWritePointers());
-    return bus;
-}
+    explicit Block (int length) : input (noise (length)), output (2, length)
+    {
+        numSamples = length;
+        numInputs = numOutputs = 1;
+        inputs = &inputBus;
+        outputs = &outputBus;
+    }
+
+    static Vst::AudioBusBuffers busOf (Sound& sound)
+    {
+        Vst::AudioBusBuffers bus;
+        bus.numChannels = sound.getNumChannels();
+        bus.channelBuffers32 = const_cast<float**> (sound.getArrayOfWritePointers());
+        return bus;
+    }
+
+    Sound input, output;
+    Vst::AudioBusBuffers inputBus = busOf (input), outputBus = busOf (output);
+};
 
 TEST (Module, fillsEveryBlockThatAHostPlaysWhileItActivatesIt)
 {
@@ -45,21 +60,13 @@ TEST (Module, fillsEveryBlockThatAHostPlaysWhileItActivatesIt)
     const std::jthread audio (
         [&] (const std::stop_token& end)
         {
-            auto input = noise (longBlock);
-            Sound output (2, longBlock);
-            auto inputBus = busOf (input), outputBus = busOf (output);
-            Vst::ProcessData block;
-            block.numSamples = longBlock;
-            block.numInputs = block.numOutputs = 1;
-            block.inputs = &inputBus;
-            block.outputs = &outputBus;
-
+            Block block (longBlock);
             constexpr float unfilled = 1000;
             while (! end.stop_requested())
             {
-                juce::FloatVectorOperations::fill (output.getWritePointer (1), unfilled, longBlock);
+                juce::FloatVectorOperations::fill (block.output.getWritePointer (1), unfilled, longBlock);
                 module.processor->process (block);
-                unfilledBlocks += output.getSample (1, longBlock - 1) == unfilled;
+                unfilledBlocks += block.output.getSample (1, longBlock - 1) == unfilled;
             }
         });
 
@@ -154,6 +161,137 @@ TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
         EXPECT_EQ (requests.number, 1) << bypassed;
     }
     played.plugin.removeListener (&requests);
+}
+
+// A host that answers a new latency.
+struct AnsweringHost : HostObject<Vst::IComponentHandler>
+{
+    AnsweringHost() { module.controller->setComponentHandler (this); }
+
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API restartComponent (int32 flags) override
+    {
+        if ((flags & Vst::kLatencyChanged) != 0 && answer)
+            answer();
+        return kResultOk;
+    }
+
+    BareModule module;
+    std::function<void()> answer;
+};
+
+// Some hosts answer by reading the state and writing it back. On another thread, they could write back the
+// old one while they load a project.
+TEST (Module, tellsOfANewLatencyOnceAndWithinTheActivationThatChangesIt)
+{
+    AnsweringHost host;
+    auto& module = host.module;
+    std::atomic<int> toldOnThisThread = 0, toldElsewhere = 0;
+    host.answer = [&, thisThread = std::this_thread::get_id()]
+    {
+        ++(std::this_thread::get_id() == thisThread ? toldOnThisThread : toldElsewhere);
+        const auto state = module.state();
+        module.component->setActive (false);
+        module.component->setActive (true);
+        module.restore (state);
+    };
+
+    for (const int sampleRate : { 48000, 96000, 44100 })
+    {
+        toldOnThisThread = 0;
+        module.activate (sampleRate);
+        EXPECT_EQ (toldOnThisThread, 1) << sampleRate;
+        EXPECT_EQ (module.processor->getLatencySamples(), sampleRate / 200);
+    }
+    juce::Thread::sleep (200);
+    EXPECT_EQ (toldElsewhere, 0);
+}
+
+#if JUCE_LINUX // elsewhere the host's main thread delivers all messages
+TEST (Module, tellsOfARestoredBypassOnlyWhenTheWholeStateIsRestored)
+{
+    AnsweringHost host;
+    auto& module = host.module;
+    module.activate (48000);
+
+    const auto stateWhenToldOf = [&] (const auto& change)
+    {
+        std::promise<juce::MemoryBlock> state;
+        host.answer = [&] { state.set_value (module.state()); };
+        change();
+        auto told = state.get_future();
+        return told.wait_for (std::chrono::seconds (10)) == std::future_status::ready ? told.get()
+                                                                                      : juce::MemoryBlock();
+    };
+
+    Vst::ParameterInfo first;
+    module.controller->getParameterInfo (0, first);
+    const auto stateWith = [&] (double value, bool bypassed)
+    {
+        return stateWhenToldOf (
+            [&]
+            {
+                module.controller->setParamNormalized (first.id, value);
+                module.controller->setParamNormalized (module.bypass(), bypassed);
+            });
+    };
+
+    const auto bypassed = stateWith (0, true), heard = stateWith (1, false);
+    const auto restoreOften = [&]
+    {
+        for (int round = 0; round < 100; ++round)
+            module.restore (heard);
+    };
+    {
+        const std::jthread other (restoreOften); // as when the host answers while it restores
+        restoreOften();
+    }
+
+    for (int round = 0; round < 50; ++round)
+        for (const auto& state : { bypassed, heard })
+            ASSERT_EQ (stateWhenToldOf ([&] { module.restore (state); }), state) << round;
+}
+#endif
+
+// A parameter that is switched on at the start of a block.
+struct Switch : HostObject<Vst::IParameterChanges>
+{
+    struct : HostObject<Vst::IParamValueQueue>
+    {
+        Vst::ParamID PLUGIN_API getParameterId() override { return id; }
+        int32 PLUGIN_API getPointCount() override { return 1; }
+        tresult PLUGIN_API getPoint (int32, int32& offset, Vst::ParamValue& value) override
+        {
+            offset = 0;
+            value = 1;
+            return kResultOk;
+        }
+        tresult PLUGIN_API addPoint (int32, Vst::ParamValue, int32&) override { return kResultFalse; }
+        Vst::ParamID id = 0;
+    } queue;
+
+    int32 PLUGIN_API getParameterCount() override { return 1; }
+    Vst::IParamValueQueue* PLUGIN_API getParameterData (int32) override { return &queue; }
+    Vst::IParamValueQueue* PLUGIN_API addParameterData (const Vst::ParamID&, int32&) override
+    {
+        return nullptr;
+    }
+};
+
+TEST (Module, followsItsBypassAfterTheHostHasLetGoOfTheControls)
+{
+    BareModule module;
+    module.activate (48000);
+    Switch automation;
+    automation.queue.id = module.bypass();
+    module.dropController();
+
+    Block block (512);
+    block.inputParameterChanges = &automation;
+    module.processor->process (block);
+    EXPECT_EQ (block.output.getSample (0, 0), block.input.getSample (0, 0)); // no latency
 }
 
 TEST (Module, refusesASecondInput)

@@ -1,0 +1,147 @@
+// The built module behind the bare VST3 interfaces, for hosts that behave as JUCE's own never does.
+#pragma once
+
+#include "tests/tools/host/played_module.h"
+
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/ivstcomponent.h>
+#include <pluginterfaces/vst/ivsteditcontroller.h>
+#include <pluginterfaces/vst/ivstmessage.h>
+#include <public.sdk/source/common/memorystream.h>
+#include <public.sdk/source/vst/hosting/hostclasses.h>
+
+namespace test
+{
+// An object of the host's. It outlives the module's use of it, so nobody counts references.
+template <typename Interface>
+struct HostObject : Interface
+{
+    Steinberg::tresult PLUGIN_API queryInterface (const Steinberg::TUID id, void** object) override
+    {
+        const bool isKnown = Steinberg::FUnknownPrivate::iidEqual (id, Interface::iid)
+                             || Steinberg::FUnknownPrivate::iidEqual (id, Steinberg::FUnknown::iid);
+        *object = isKnown ? static_cast<Interface*> (this) : nullptr;
+        return isKnown ? Steinberg::kResultOk : Steinberg::kNoInterface;
+    }
+
+    Steinberg::uint32 PLUGIN_API addRef() override { return 1; }
+    Steinberg::uint32 PLUGIN_API release() override { return 1; }
+};
+
+class BareModule
+{
+    juce::DynamicLibrary library;
+    Steinberg::Vst::HostApplication application;
+
+public:
+    BareModule()
+    {
+        using namespace Steinberg;
+#if JUCE_WINDOWS
+        library.open (builtModule().getChildFile ("Contents/x86_64-win/ORVANTHELIUM.vst3").getFullPathName());
+        reinterpret_cast<bool (*)()> (library.getFunction ("InitDll"))();
+#else
+        library.open (builtModule().getChildFile ("Contents/x86_64-linux/ORVANTHELIUM.so").getFullPathName());
+        reinterpret_cast<bool (*) (void*)> (library.getFunction ("ModuleEntry")) (library.getNativeHandle());
+#endif
+        const auto getFactory =
+            reinterpret_cast<IPluginFactory*(PLUGIN_API*)()> (library.getFunction ("GetPluginFactory"));
+        const auto factory = owned (getFactory());
+
+        for (int index = 0; index < factory->countClasses(); ++index)
+        {
+            PClassInfo info;
+            factory->getClassInfo (index, &info);
+            if (std::string_view (info.category) == kVstAudioEffectClass)
+                create (*factory, info.cid, component);
+        }
+        component->initialize (&application);
+        processor = FUnknownPtr<Vst::IAudioProcessor> (component);
+
+        TUID controllerId;
+        component->getControllerClassId (controllerId);
+        create (*factory, controllerId, controller);
+        controller->initialize (&application);
+        connect (true);
+    }
+
+    ~BareModule()
+    {
+        dropController();
+        component->setActive (false);
+        component->terminate();
+        processor = nullptr;
+        component = nullptr;
+#if JUCE_WINDOWS
+        reinterpret_cast<bool (*)()> (library.getFunction ("ExitDll"))();
+#else
+        reinterpret_cast<bool (*)()> (library.getFunction ("ModuleExit"))();
+#endif
+    }
+
+    void activate (double sampleRate, int blockSize = 512)
+    {
+        using namespace Steinberg::Vst;
+        ProcessSetup setup { kRealtime, kSample32, blockSize, sampleRate };
+        component->setActive (false);
+        processor->setupProcessing (setup);
+        for (const auto direction : { kInput, kOutput })
+            component->activateBus (kAudio, direction, 0, true);
+        component->setActive (true);
+    }
+
+    void dropController()
+    {
+        if (controller == nullptr)
+            return;
+        connect (false);
+        controller->setComponentHandler (nullptr);
+        controller->terminate();
+        controller = nullptr;
+    }
+
+    juce::MemoryBlock state() const
+    {
+        Steinberg::MemoryStream stream;
+        component->getState (&stream);
+        return { stream.getData(), std::size_t (stream.getSize()) };
+    }
+
+    void restore (juce::MemoryBlock state)
+    {
+        Steinberg::MemoryStream stream (state.getData(), Steinberg::TSize (state.getSize()));
+        component->setState (&stream);
+    }
+
+    Steinberg::Vst::ParamID bypass() const
+    {
+        using Steinberg::Vst::ParameterInfo;
+        ParameterInfo parameter {};
+        for (int index = 0; (parameter.flags & ParameterInfo::kIsBypass) == 0; ++index)
+            controller->getParameterInfo (index, parameter);
+        return parameter.id;
+    }
+
+    Steinberg::IPtr<Steinberg::Vst::IComponent> component;
+    Steinberg::IPtr<Steinberg::Vst::IAudioProcessor> processor;
+    Steinberg::IPtr<Steinberg::Vst::IEditController> controller;
+
+private:
+    template <typename Interface>
+    static void create (Steinberg::IPluginFactory& factory, const Steinberg::TUID id,
+                        Steinberg::IPtr<Interface>& object)
+    {
+        void* created = nullptr;
+        factory.createInstance (id, Interface::iid, &created);
+        object = Steinberg::owned (static_cast<Interface*> (created));
+    }
+
+    void connect (bool connected)
+    {
+        using Steinberg::Vst::IConnectionPoint;
+        const Steinberg::FUnknownPtr<IConnectionPoint> ends[] { component.get(), controller.get() };
+        for (const int end : { 0, 1 })
+            connected ? ends[end]->connect (ends[1 - end]) : ends[end]->disconnect (ends[1 - end]);
+    }
+};
+} // namespace test
