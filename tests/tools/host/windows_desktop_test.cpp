@@ -153,5 +153,37 @@ TEST (SleepingDisplay, leavesTheProcessorAlone)
     EXPECT_GT (numWaits, 0);
     EXPECT_LT (numWaits, 200);
 }
+
+// Takes the request out of the queue, as a host's loop does.
+bool isAskedToQuit()
+{
+    for (MSG message; PeekMessageW (&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW (&message))
+        if (message.message == WM_QUIT)
+            return true;
+    return false;
+}
+
+TEST (RequestToQuit, reachesTheHostAfterARepaint)
+{
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    HostWindow host;
+    PostQuitMessage (0);
+    host.getPeer()->performAnyPendingRepaintsNow();
+    EXPECT_TRUE (isAskedToQuit());
+}
+
+TEST (RequestToQuit, reachesTheHostAfterAnOpenSaveDialogWasClosed)
+{
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+    HostWindow host;
+    std::optional<juce::FileChooser> chooser (std::in_place, "Save");
+    chooser->launchAsync (juce::FileBrowserComponent::saveMode, nullptr);
+    for (int tries = 0; tries < 100 && FindWindowW (L"#32770", nullptr) == nullptr; ++tries)
+        host.run (100);
+
+    PostQuitMessage (0);
+    chooser.reset();
+    EXPECT_TRUE (isAskedToQuit());
+}
 } // namespace
 } // namespace test
