@@ -3,7 +3,6 @@
 
 #include <pluginterfaces/vst/ivstparameterchanges.h>
 
-#include <future>
 #include <thread>
 
 namespace test
@@ -166,7 +165,10 @@ TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
 // A host that answers a new latency.
 struct AnsweringHost : HostObject<Vst::IComponentHandler>
 {
-    AnsweringHost() { module.controller->setComponentHandler (this); }
+    explicit AnsweringHost (const char* name = "host") : module (name)
+    {
+        module.controller->setComponentHandler (this);
+    }
 
     tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
     tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
@@ -209,51 +211,20 @@ TEST (Module, tellsOfANewLatencyOnceAndWithinTheActivationThatChangesIt)
     EXPECT_EQ (toldElsewhere, 0);
 }
 
-#if JUCE_LINUX // elsewhere the host's main thread delivers all messages
-TEST (Module, tellsOfARestoredBypassOnlyWhenTheWholeStateIsRestored)
+// Qtractor answers any news by restoring the state, also before it is ready, and cuts lists to whole numbers.
+TEST (Module, tellsQtractorNothingAndNoStepsOfLists)
 {
-    AnsweringHost host;
-    auto& module = host.module;
-    module.activate (48000);
-
-    const auto stateWhenToldOf = [&] (const auto& change)
+    for (const bool isQtractor : { false, true })
     {
-        std::promise<juce::MemoryBlock> state;
-        host.answer = [&] { state.set_value (module.state()); };
-        change();
-        auto told = state.get_future();
-        return told.wait_for (std::chrono::seconds (10)) == std::future_status::ready ? told.get()
-                                                                                      : juce::MemoryBlock();
-    };
-
-    Vst::ParameterInfo first;
-    module.controller->getParameterInfo (0, first);
-    const auto stateWith = [&] (double value, bool bypassed)
-    {
-        return stateWhenToldOf (
-            [&]
-            {
-                module.controller->setParamNormalized (first.id, value);
-                module.controller->setParamNormalized (module.bypass(), bypassed);
-            });
-    };
-
-    const auto bypassed = stateWith (0, true), heard = stateWith (1, false);
-    const auto restoreOften = [&]
-    {
-        for (int round = 0; round < 100; ++round)
-            module.restore (heard);
-    };
-    {
-        const std::jthread other (restoreOften); // as when the host answers while it restores
-        restoreOften();
+        AnsweringHost host (isQtractor ? "qtractorVst3PluginHost" : "host");
+        int told = 0;
+        host.answer = [&] { ++told; };
+        host.module.activate (48000);
+        EXPECT_EQ (told, isQtractor ? 0 : 1);
+        EXPECT_EQ (host.module.parameter ("Bands").stepCount, isQtractor ? 0 : 3);
+        EXPECT_EQ (host.module.parameter ("LinearPhase").stepCount, 1);
     }
-
-    for (int round = 0; round < 50; ++round)
-        for (const auto& state : { bypassed, heard })
-            ASSERT_EQ (stateWhenToldOf ([&] { module.restore (state); }), state) << round;
 }
-#endif
 
 // A parameter that is switched on at the start of a block.
 struct Switch : HostObject<Vst::IParameterChanges>

@@ -30,11 +30,24 @@ struct HostObject : Interface
 
 class BareModule
 {
+    struct Application : Steinberg::Vst::HostApplication
+    {
+        explicit Application (const char* hostName) : name (hostName) {}
+
+        Steinberg::tresult PLUGIN_API getName (Steinberg::Vst::String128 told) override
+        {
+            std::copy_n (name, std::strlen (name) + 1, told);
+            return Steinberg::kResultOk;
+        }
+
+        const char* const name;
+    };
+
     juce::DynamicLibrary library;
-    Steinberg::Vst::HostApplication application;
+    Application application;
 
 public:
-    BareModule()
+    explicit BareModule (const char* hostName = "host") : application (hostName)
     {
         using namespace Steinberg;
 #if JUCE_WINDOWS
@@ -111,6 +124,15 @@ public:
     {
         Steinberg::MemoryStream stream (state.getData(), Steinberg::TSize (state.getSize()));
         component->setState (&stream);
+    }
+
+    Steinberg::Vst::ParameterInfo parameter (std::string_view title) const
+    {
+        Steinberg::Vst::ParameterInfo found {};
+        for (int index = 0; ! std::ranges::equal (title, std::basic_string_view (found.title)); ++index)
+            if (controller->getParameterInfo (index, found) != Steinberg::kResultOk)
+                throw std::invalid_argument (std::string (title));
+        return found;
     }
 
     Steinberg::Vst::ParamID bypass() const

@@ -1,0 +1,306 @@
+// The built module's windows in hosts with manners of their own.
+#include "tests/tools/host/bare_module.h"
+
+#include <pluginterfaces/gui/iplugview.h>
+
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+#include <list>
+#include <set>
+#include <thread>
+
+namespace test
+{
+namespace
+{
+using namespace Steinberg;
+
+struct Manners
+{
+    const char* host;
+    bool reportsOnce = false; // each descriptor; and a call unregisters only one
+    bool stopsWithLastTimer = false;
+    bool loopGoesWithWindow = false;
+    bool takesFrameFirst = false; // before it calls removed()
+    bool callsRemoved = true;
+    bool releasesView = true;
+};
+
+constexpr Manners allManners[] {
+    { .host = "Ardour" },
+    { .host = "Qtractor", .stopsWithLastTimer = true },
+    { .host = "Audacity", .reportsOnce = true, .takesFrameFirst = true },
+    { .host = "MuseScore", .loopGoesWithWindow = true, .takesFrameFirst = true },
+    { .host = "ossia score", .loopGoesWithWindow = true, .takesFrameFirst = true, .releasesView = false },
+    { .host = "Carla", .loopGoesWithWindow = true, .callsRemoved = false },
+};
+
+struct RunLoop : HostObject<Linux::IRunLoop>
+{
+    explicit RunLoop (const Manners& hostsManners) : manners (hostsManners) {}
+
+    tresult PLUGIN_API registerEventHandler (Linux::IEventHandler* handler,
+                                             Linux::FileDescriptor descriptor) override
+    {
+        EXPECT_FALSE (isGone);
+        events.push_back ({ handler, descriptor });
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API unregisterEventHandler (Linux::IEventHandler* handler) override
+    {
+        EXPECT_FALSE (isGone);
+        const auto isOfHandler = [=] (const Event& event) { return event.handler == handler; };
+        if (manners.reportsOnce)
+            events.erase (std::ranges::find_if (events, isOfHandler));
+        else
+            std::erase_if (events, isOfHandler);
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API registerTimer (Linux::ITimerHandler* handler, Linux::TimerInterval interval) override
+    {
+        EXPECT_FALSE (isGone);
+        timers.emplace_back (handler, interval);
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API unregisterTimer (Linux::ITimerHandler* handler) override
+    {
+        EXPECT_FALSE (isGone);
+        std::erase_if (timers, [=] (const auto& timer) { return timer.first == handler; });
+        return kResultOk;
+    }
+
+    // A millisecond. Like Audacity it also reports descriptors that have nothing to read.
+    void turn (int time)
+    {
+        if (isGone || (manners.stopsWithLastTimer && timers.empty()))
+            return;
+
+        const auto registered = events;
+        for (auto& event : events)
+            event.isReported = manners.reportsOnce;
+        for (const auto& event : registered)
+            if (! event.isReported)
+                event.handler->onFDIsSet (event.descriptor);
+        for (const auto& [handler, interval] : std::vector (timers))
+            if (time % interval == 0)
+                handler->onTimer();
+    }
+
+    struct Event
+    {
+        Linux::IEventHandler* handler;
+        Linux::FileDescriptor descriptor;
+        bool isReported = false;
+    };
+
+    const Manners& manners;
+    std::vector<Event> events;
+    std::vector<std::pair<Linux::ITimerHandler*, Linux::TimerInterval>> timers;
+    bool isGone = false;
+};
+
+// All windows of a host share its first run loop, unless each has its own.
+class RunLoops
+{
+public:
+    explicit RunLoops (const Manners& hostsManners) : manners (hostsManners) {}
+
+    RunLoop& loopOfNewWindow()
+    {
+        return loops.empty() || manners.loopGoesWithWindow ? loops.emplace_back (manners) : loops.front();
+    }
+
+    void run (int milliseconds)
+    {
+        for (int time = 0; time < milliseconds; ++time)
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+            for (auto& loop : loops)
+                loop.turn (time);
+        }
+    }
+
+    const Manners& manners;
+    std::list<RunLoop> loops;
+};
+
+struct Frame : HostObject<IPlugFrame>
+{
+    explicit Frame (RunLoop& loop) : runLoop (loop) {}
+
+    tresult PLUGIN_API queryInterface (const TUID id, void** object) override
+    {
+        return FUnknownPrivate::iidEqual (id, Linux::IRunLoop::iid) ? runLoop.queryInterface (id, object)
+                                                                    : HostObject::queryInterface (id, object);
+    }
+
+    tresult PLUGIN_API resizeView (IPlugView* view, ViewRect* size) override { return view->onSize (size); }
+
+    RunLoop& runLoop;
+};
+
+// What the module tells the host.
+struct Listener : HostObject<Vst::IComponentHandler>
+{
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override
+    {
+        ++numEdits;
+        return kResultOk;
+    }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API restartComponent (int32) override
+    {
+        ++numRestarts;
+        return kResultOk;
+    }
+
+    std::atomic<int> numEdits = 0, numRestarts = 0;
+};
+
+class ShownWindow
+{
+public:
+    explicit ShownWindow (RunLoops& loops, const char* hostName = "host")
+        : runLoops (loops), module (hostName), frame (loops.loopOfNewWindow())
+    {
+        module.controller->setComponentHandler (&listener);
+        XSetWindowAttributes attributes {};
+        attributes.override_redirect = true; // so that no window manager moves it
+        XChangeWindowAttributes (display.get(), parent, CWOverrideRedirect, &attributes);
+        XMapWindow (display.get(), parent);
+        XSync (display.get(), false);
+
+        view->setFrame (&frame);
+        view->attached (reinterpret_cast<void*> (parent), kPlatformTypeX11EmbedWindowID);
+        runLoops.run (700);
+    }
+
+    ~ShownWindow() { module.controller->setComponentHandler (nullptr); }
+
+    void close()
+    {
+        const auto& manners = runLoops.manners;
+        if (manners.takesFrameFirst)
+            view->setFrame (nullptr);
+        if (manners.callsRemoved)
+            view->removed();
+        if (! manners.takesFrameFirst)
+            view->setFrame (nullptr);
+        if (manners.releasesView)
+            view = nullptr;
+        frame.runLoop.isGone = manners.loopGoesWithWindow;
+        XUnmapWindow (display.get(), parent);
+        XFlush (display.get());
+        runLoops.run (100);
+    }
+
+    // Across the middle of the editor.
+    size_t numberOfColours()
+    {
+        std::set<unsigned long> colours;
+        auto* row = XGetImage (display.get(), parent, 0, kHeight / 2, kWidth, 1, AllPlanes, ZPixmap);
+        for (int x = 0; x < kWidth; ++x)
+            colours.insert (XGetPixel (row, x, 0));
+        XDestroyImage (row);
+        return colours.size();
+    }
+
+    // The X server keeps the time, so that a busy machine doesn't make two clicks of a double-click.
+    void click (int x, int y, int times = 1)
+    {
+        XTestFakeMotionEvent (display.get(), -1, x, y, CurrentTime);
+        for (int i = 0; i < times; ++i)
+            for (const bool down : { true, false })
+                XTestFakeButtonEvent (display.get(), Button1, down, 20);
+        XFlush (display.get());
+        runLoops.run (200);
+    }
+
+    void type (KeySym key)
+    {
+        for (const bool down : { true, false })
+            XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, CurrentTime);
+        XFlush (display.get());
+        runLoops.run (200);
+    }
+
+    double value (std::string_view name) const
+    {
+        return module.controller->getParamNormalized (module.parameter (name).id);
+    }
+
+    // After the last window has closed.
+    bool tellsOfARestore()
+    {
+        listener.numRestarts = 0;
+        MemoryStream state;
+        module.component->getState (&state);
+        module.controller->setComponentState (&state);
+        for (int tries = 0; tries < 100 && listener.numRestarts == 0; ++tries)
+            std::this_thread::sleep_for (std::chrono::milliseconds (20));
+        return listener.numRestarts > 0;
+    }
+
+    Listener listener;
+
+private:
+    static constexpr int kWidth = 985, kHeight = 826;
+
+    RunLoops& runLoops;
+    BareModule module;
+    Frame frame;
+    const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
+                                                                        XCloseDisplay };
+    const Window parent = XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, kWidth,
+                                               kHeight, 0, 0, 0xffffff);
+    IPtr<IPlugView> view = owned (module.controller->createView (Vst::ViewType::kEditor));
+};
+
+TEST (HostManners, leaveAWindowAliveWhenAnotherCloses)
+{
+    for (const auto& manners : allManners)
+    {
+        SCOPED_TRACE (manners.host);
+        RunLoops runLoops (manners);
+        ShownWindow older (runLoops), window (runLoops);
+        older.close();
+        window.click (353, 777);
+        EXPECT_EQ (window.value ("LinearPhase"), 1);
+        EXPECT_GT (window.numberOfColours(), 50u);
+
+        ShownWindow newer (runLoops);
+        newer.close();
+        window.click (353, 777);
+        EXPECT_EQ (window.value ("LinearPhase"), 0);
+
+        window.close();
+        for (const auto& loop : runLoops.loops)
+            EXPECT_EQ (loop.events.size() + loop.timers.size(), 0u) << "a closed window still costs time";
+        EXPECT_TRUE (window.tellsOfARestore());
+    }
+}
+
+TEST (HostManners, decideWhetherAClosingWindowMayTellOfATypedValue)
+{
+    for (const bool mayTell : { true, false })
+    {
+        RunLoops runLoops (allManners[0]);
+        ShownWindow window (runLoops, mayTell ? "host" : "Audacity VST3 host application");
+        const auto before = window.value ("Gain_Out");
+        window.click (895, 415, 2);
+        window.type (XK_5);
+
+        window.listener.numEdits = 0;
+        window.close();
+        EXPECT_EQ (window.listener.numEdits > 0, mayTell);
+        EXPECT_NE (window.value ("Gain_Out"), before);
+    }
+}
+} // namespace
+} // namespace test
