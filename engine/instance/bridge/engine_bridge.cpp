@@ -7,6 +7,7 @@
 #include "platform/standard_output.h"
 
 #include <cstdio>
+#include <mutex>
 
 namespace vorlan
 {
