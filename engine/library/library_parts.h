@@ -82,6 +82,9 @@ struct ProgramLibrary::Parts
         auto* entry = locations.usedEntryAt (location);
         if (entry == nullptr)
             return {};
+
+        // While its file is away, an entry keeps the name that it was listed with.
+        auto wholeName = entry->originalFileName;
         if (entry->cached)
             withPrograms (
                 [&] (FileAccess& files)
@@ -89,9 +92,11 @@ struct ProgramLibrary::Parts
                     if (splitPath (entry->originalFileName).extension.empty())
                         files.reader.readIfDeferred (*entry);
                     files.reader.readIfContainerUnknown (*entry);
+                    wholeName = files.dataFolders.completeProgramName (entry->originalFileName);
                 });
 
         auto description = *entry;
+        description.originalFileName = std::move (wholeName);
         description.programText.reset();
         return description;
     }

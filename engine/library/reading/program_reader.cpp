@@ -49,10 +49,14 @@ bool ProgramReader::readProgramFile (ProgramEntry& entry, ListedProgram listed, 
         hasExtension (entry.originalFileName, texts::pluginProgramExtension) && findPluginDocument (entry);
     const auto pluginDocument = entry.containerPath;
 
-    const bool wasRead = readDocument (entry, bracketCategory);
+    const bool wasRead = readDocument (entry, bracketCategory) || isPlugin;
+
+    // Which file a name without an extension stands for can't be told while that file is away.
+    if (! wasRead)
+        entry.originalFileName = std::move (listed.fileName);
     if (entry.vectorFileName == texts::none)
         entry.vectorFileName = entry.originalFileName;
-    if (! wasRead && ! isPlugin)
+    if (! wasRead)
         return false;
 
     entry.used = true;

@@ -12,7 +12,7 @@ public:
     ProgramReader (const LibrarySettings& settings, FileFinder& finder, const DataFolders& dataFolders,
                    LocationCaches& caches);
 
-    // A failure leaves the location without a document, and used or unused as it was.
+    // A failure leaves the location with its listed name, without a document, and used or unused as it was.
     bool readProgramFile (ProgramEntry& entry, ListedProgram listed, bool bracketCategory = false);
 
     // Makes the location used without reading anything.

@@ -92,6 +92,17 @@ TEST_F (Lists, deferredProgramsAreReadAtTheirFirstUseButLocation0AtOnce)
     EXPECT_EQ (deferredIn (*library), std::vector { 2 });
 }
 
+TEST_F (Lists, aDeferredProgramKeepsItsListedNameWhileItsFileIsAway)
+{
+    const auto entries = entry (1, "Lead");
+    const auto library = withList (list (entries), { .deferred = true });
+    EXPECT_EQ (library->loadLocation (1), "0");
+    EXPECT_EQ (written (*library, 0), list (entries));
+
+    addProgram ("Lead.v2p", packed ("Lead", program ("Lead")));
+    EXPECT_EQ (library->loadLocation (1), program ("Lead"));
+}
+
 TEST_F (Lists, theRateGoesIntoTheFileNameAndTheListedNameIsGivenOnce)
 {
     addProgram ("48/A48.xml", program ("A"));
@@ -141,6 +152,8 @@ TEST_F (Lists, applyingATextTellsWhetherTheLocationHasAnotherFile)
         EXPECT_EQ (library->applyListText (listOf ({ "B", "A" }), 1, 44, false, deferred), isAnother);
         library->loadLocation (1);
     }
+    platform::deleteFile (folder.path ("Programs/A.xml"));
+    EXPECT_FALSE (library->applyListText (listOf ({ "B", "A" }), 1, 44, false, true)) << "it is only away";
 
     addProgram ("Preset [Warm ones].xml", list (""));
     apply ("Preset [Warm ones].xml", 1);
