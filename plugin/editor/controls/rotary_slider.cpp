@@ -1,6 +1,8 @@
 // The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value.
 #include "plugin/editor/controls/rotary_slider.h"
 
+#include "plugin/processor/parameters/parameter_layout.h"
+
 #include <algorithm>
 #include <optional>
 #include <span>
@@ -77,8 +79,7 @@ void RotarySliderWithLabels::closeValueBox()
 // with the window, where nobody would see a 0.
 double RotarySliderWithLabels::getValueFromText (const juce::String& text)
 {
-    const auto withoutSign = text.trimCharactersAtStart (juce::String (L" +-\u2212,."));
-    return withoutSign.indexOfAnyOf ("0123456789") == 0 ? Slider::getValueFromText (text) : getValue();
+    return typedNumber (text) ? Slider::getValueFromText (text) : getValue();
 }
 
 void RotarySliderWithLabels::labelTextChanged (juce::Label* label)

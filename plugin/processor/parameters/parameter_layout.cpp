@@ -4,7 +4,6 @@
 #include "plugin/processor/parameters/parameter_ids.h"
 
 #include <algorithm>
-#include <cmath>
 #include <variant>
 
 namespace orvanthelium
@@ -29,15 +28,10 @@ struct BandCount
 
 using Kind = std::variant<Switch, Number, BandCount>;
 
-// Reads what people type, in the window and in a host's own list of parameters: with a comma or a point, with
-// a unit or without, and with a "k" for thousands. Whatever is no number counts as 0.
-float typedNumber (const juce::String& text, float lowest, float highest)
+// What a text sets a parameter to. Whatever is no number counts as 0.
+float typedValue (const juce::String& text, float lowest, float highest)
 {
-    constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
-
-    const auto number = text.replaceCharacter (',', '.').replaceCharacter (minusSign, '-').getDoubleValue()
-                        * (text.containsIgnoreCase ("k") ? 1000 : 1);
-    return float (std::clamp<double> (std::isfinite (number) ? number : 0, lowest, highest));
+    return float (std::clamp<double> (typedNumber (text).value_or (0), lowest, highest));
 }
 
 std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, Switch kind)
@@ -52,7 +46,7 @@ std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& i
         juce::AudioParameterFloatAttributes()
             .withStringFromValueFunction (kind.text)
             .withValueFromStringFunction ([kind] (const juce::String& text)
-                                          { return typedNumber (text, kind.start, kind.end); }));
+                                          { return typedValue (text, kind.start, kind.end); }));
 }
 
 std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& id, BandCount kind)
@@ -60,7 +54,7 @@ std::unique_ptr<juce::RangedAudioParameter> makeParameter (const juce::String& i
     return std::make_unique<juce::AudioParameterChoice> (
         id, id, juce::StringArray { "1.0", "2.0", "3.0", "4.0" }, kind.initial - 1,
         juce::AudioParameterChoiceAttributes().withValueFromStringFunction (
-            [] (const juce::String& text) { return int (typedNumber (text, 1, 4)) - 1; }));
+            [] (const juce::String& text) { return int (typedValue (text, 1, 4)) - 1; }));
 }
 
 // One parameter, or the same one for each band.
@@ -129,6 +123,20 @@ juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout()
             layout.add (
                 std::visit ([&] (auto kind) { return makeParameter (parameterId (index), kind); }, row.kind));
     return layout;
+}
+
+std::optional<double> typedNumber (const juce::String& text)
+{
+    constexpr juce::juce_wchar minusSign = 0x2212; // that of typeset text; a keyboard's is a hyphen
+
+    const auto typed = text.replaceCharacter (',', '.').replaceCharacter (minusSign, '-').trimStart();
+    const bool isNegative = typed.startsWithChar ('-'), hasSign = isNegative || typed.startsWithChar ('+');
+    const auto digits = typed.substring (hasSign ? 1 : 0).trimStart();
+    if (! juce::CharacterFunctions::isDigit (digits[digits.startsWithChar ('.') ? 1 : 0]))
+        return std::nullopt;
+
+    const auto number = digits.getDoubleValue() * (digits.containsIgnoreCase ("k") ? 1000 : 1);
+    return isNegative ? -number : number;
 }
 
 juce::String balanceValueText (float decibels, int)

@@ -3,9 +3,15 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <optional>
+
 namespace orvanthelium
 {
 juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout();
+
+// Reads what people type, in the window and in a host's own list of parameters: with a comma or a point, with
+// a unit or without, and with a "k" for thousands. None if the text doesn't begin with a number.
+std::optional<double> typedNumber (const juce::String& text);
 
 // Both ignore the maximum length.
 juce::String balanceValueText (float decibels, int maximumLength);

@@ -419,7 +419,10 @@ TEST_F (Controls, aTypedValueIsTakenAndClosesTheBox)
     for (const auto& [text, expected] : { std::pair ("-3.24", -3.2f),
                                           { "7 dB", 7.0f },
                                           { "1,5", 1.5f },
+                                          { ",5", 0.5f },
                                           { "\u22122.5", -2.5f },
+                                          { "- 3", -3.0f },
+                                          { "+ 2", 2.0f },
                                           { "1e300", 12.0f } })
     {
         set ("Gain_In", 5);
@@ -446,7 +449,7 @@ TEST_F (Controls, anEditThatChangesNothingClosesTheBoxAsWell)
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
     }
 
-    for (const auto* noNumber : { " ", "s", "s1", "nan", "-inf" })
+    for (const auto* noNumber : { " ", "s", "s1", "nan", "-inf", "--3" })
     {
         typeInto (knob, noNumber);
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f) << noNumber;
