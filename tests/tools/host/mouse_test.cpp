@@ -10,10 +10,12 @@ namespace
 class ShownModule : public PlayedModule
 {
 public:
-    explicit ShownModule (int x)
+    explicit ShownModule (int x, float scaleOfView = 1) : scale (scaleOfView)
     {
+        auto* view = plugin.createEditorIfNeeded();
+        view->setScaleFactor (scale);
         window.setTitleBarHeight (0);
-        window.setContentOwned (plugin.createEditorIfNeeded(), true);
+        window.setContentOwned (view, true);
         window.setTopLeftPosition (x, 0);
         window.setVisible (true);
         run (1000);
@@ -23,9 +25,11 @@ public:
 
     void close() { window.clearContentComponent(); }
 
+    // In the view's own pixels, whatever its scale.
     void pointAt (int x, int y)
     {
-        const auto place = window.getContentComponent()->getScreenPosition().translated (x, y);
+        const auto place = window.getContentComponent()->getScreenPosition()
+                           + (juce::Point (x, y).toFloat() * scale).roundToInt();
         for (const int distance : { 5, 0 })
         {
             XTestFakeMotionEvent (display.get(), -1, place.x - distance, place.y, CurrentTime);
@@ -67,6 +71,14 @@ public:
         run (300);
     }
 
+    // A busy machine may take a while to draw a menu, and only then comes to the click.
+    bool soonHas (const juce::String& id, float expected)
+    {
+        for (int tries = 0; tries < 50 && value (id) != expected; ++tries)
+            run (100);
+        return value (id) == expected;
+    }
+
     float value (const juce::String& id)
     {
         for (const auto* parameter : plugin.getParameters())
@@ -84,6 +96,7 @@ private:
 
     const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
                                                                         XCloseDisplay };
+    const float scale;
     juce::DocumentWindow window { "host", juce::Colours::black, 0 };
 };
 
@@ -108,16 +121,27 @@ TEST (Mouse, actsInAWindowAfterAnotherInstanceClosedItsOwn)
 
 TEST (Mouse, choosesAPresetThoughTheHostTakesTheFocusBack)
 {
-    // In the right half of the screen the menu opens to the left of the mouse.
-    ShownModule module (0);
-    module.click (353, 777);
-    ASSERT_EQ (module.value ("LinearPhase"), 1);
+    struct Case
+    {
+        int windowX;
+        float scale;
+        int xOfDefault;
+    };
 
-    module.click (895, 202);
-    module.takeFocusBack();
-    module.pointAt (850, 252); // "Default"
-    module.press();
-    EXPECT_EQ (module.value ("LinearPhase"), 0);
+    // The menu opens towards the middle of the screen. Where the view is scaled, the mouse is between two of
+    // the menu's own pixels.
+    for (const auto& c : { Case { 0, 1, 850 }, { -300, 1.5f, 850 }, { -1110, 1.5f, 940 } })
+    {
+        ShownModule module (c.windowX, c.scale);
+        module.click (895, 621);
+        ASSERT_TRUE (module.soonHas ("Mid_Solo", 1));
+
+        module.click (895, 202);
+        module.takeFocusBack();
+        module.pointAt (c.xOfDefault, 252);
+        module.press();
+        EXPECT_TRUE (module.soonHas ("Mid_Solo", 0)) << "at " << c.windowX << ", scaled by " << c.scale;
+    }
 }
 
 TEST (Mouse, loadsNoPresetByADoubleClickOnTheMenusButton)
