@@ -1,9 +1,10 @@
-// Who gets the keys while the window lies within a host's, through the X server.
+// Who gets keys and clicks while the window lies within a host's, through the X server.
 #include "plugin/editor/editor_window.h"
 #include "tests/plugin/support/processor_fixture.h"
 
 #include <gtest/gtest.h>
 
+#include <X11/Xatom.h>
 #include <X11/Xproto.h>
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
@@ -19,8 +20,15 @@ using namespace orvanthelium;
 class HostWindow
 {
 public:
-    HostWindow()
+    explicit HostWindow (bool isAlwaysOnTop)
     {
+        if (isAlwaysOnTop)
+        {
+            const auto state = XInternAtom (display.get(), "_NET_WM_STATE", False);
+            const auto above = XInternAtom (display.get(), "_NET_WM_STATE_ABOVE", False);
+            XChangeProperty (display.get(), window, state, XA_ATOM, 32, PropModeReplace,
+                             reinterpret_cast<const unsigned char*> (&above), 1);
+        }
         XSelectInput (display.get(), window, KeyPressMask);
         XMapWindow (display.get(), window);
         XMapWindow (display.get(), frameOfPlugin);
@@ -34,7 +42,8 @@ public:
             target.getTopLevelComponent()->getLocalPoint (&target, target.getLocalBounds().getCentre());
         for (int tries = 0; tries < 100 && ! target.isMouseOver(); ++tries)
         {
-            XWarpPointer (display.get(), None, window, 0, 0, 0, 0, centre.x + tries % 2, centre.y);
+            XWarpPointer (display.get(), None, Window (target.getWindowHandle()), 0, 0, 0, 0,
+                          centre.x + tries % 2, centre.y);
             runMessages (50);
         }
 
@@ -107,6 +116,8 @@ private:
 class Keyboard : public testing::Test
 {
 protected:
+    explicit Keyboard (bool hostIsAlwaysOnTop = false) : host (hostIsAlwaysOnTop) {}
+
     void SetUp() override
     {
         ASSERT_TRUE (host.hearsTheSpaceBar());
@@ -199,5 +210,44 @@ TEST_F (Keyboard, mayBelongToAWindowThatClosesWhileThePluginLooksForIt)
 
     XSetErrorHandler (usualHandler);
     EXPECT_EQ (errors, 0);
+}
+
+juce::TextButton* findButton (const juce::Component& parent, const juce::String& text)
+{
+    for (auto* child : parent.getChildren())
+    {
+        auto* button = dynamic_cast<juce::TextButton*> (child);
+        if (button == nullptr || button->getButtonText() != text)
+            button = findButton (*child, text);
+        if (button != nullptr)
+            return button;
+    }
+    return nullptr;
+}
+
+struct Dialogs : Keyboard
+{
+    Dialogs() : Keyboard (true) {}
+};
+
+TEST_F (Dialogs, takeClicksThoughTheHostsWindowIsAlwaysOnTop)
+{
+    auto& panel = editor().rightSide;
+    const auto expectClosedBy = [this] (const char* buttonText)
+    {
+        const auto* dialog = juce::Component::getCurrentlyModalComponent();
+        ASSERT_NE (dialog, nullptr);
+        host.click (*findButton (*dialog, buttonText));
+        EXPECT_TRUE (
+            test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 0; }));
+    };
+
+    panel.handleSaveDialogResult (juce::File ("/Save")); // a name that is refused
+    expectClosedBy ("Got it");
+
+    if (juce::FileChooser::isPlatformDialogAvailable())
+        GTEST_SKIP() << "The desktop's own dialog is another program";
+    panel.handlePresetMenuResult (PresetMenu::saveAs);
+    expectClosedBy ("Cancel");
 }
 } // namespace

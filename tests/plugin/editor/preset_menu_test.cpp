@@ -349,6 +349,7 @@ TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
         auto* box = test::modalWindow();
         ASSERT_NE (box, nullptr);
         EXPECT_EQ (box->getDesktopScaleFactor(), scale) << box->getName();
+        EXPECT_FALSE (box->isAlwaysOnTop()) << "it would cover other programs too";
 
         const auto place = box->getScreenBounds().getCentre(), middle = editor->getScreenBounds().getCentre();
         EXPECT_LE (place.getDistanceFrom (middle), 2) << box->getName() << " at " << place.toString();
