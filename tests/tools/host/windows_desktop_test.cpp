@@ -180,6 +180,7 @@ TEST (RequestToQuit, reachesTheHostAfterAnOpenSaveDialogWasClosed)
     chooser->launchAsync (juce::FileBrowserComponent::saveMode, nullptr);
     for (int tries = 0; tries < 100 && FindWindowW (L"#32770", nullptr) == nullptr; ++tries)
         host.run (100);
+    ASSERT_NE (FindWindowW (L"#32770", nullptr), nullptr);
 
     PostQuitMessage (0);
     chooser.reset();
