@@ -1,8 +1,6 @@
 // The module in a host that keeps to no order of calls.
 #include "tests/tools/host/bare_module.h"
 
-#include <pluginterfaces/vst/ivstparameterchanges.h>
-
 #include <thread>
 
 namespace test
@@ -25,29 +23,6 @@ struct DirectModule : PlayedModule, juce::ExtensionsVisitor
 
     Vst::IComponent* component = nullptr;
     Vst::IAudioProcessor* processor = nullptr;
-};
-
-// One block of noise, as a host hands it over.
-struct Block : Vst::ProcessData
-{
-    explicit Block (int length) : input (noise (length)), output (2, length)
-    {
-        numSamples = length;
-        numInputs = numOutputs = 1;
-        inputs = &inputBus;
-        outputs = &outputBus;
-    }
-
-    static Vst::AudioBusBuffers busOf (Sound& sound)
-    {
-        Vst::AudioBusBuffers bus;
-        bus.numChannels = sound.getNumChannels();
-        bus.channelBuffers32 = const_cast<float**> (sound.getArrayOfWritePointers());
-        return bus;
-    }
-
-    Sound input, output;
-    Vst::AudioBusBuffers inputBus = busOf (input), outputBus = busOf (output);
 };
 
 TEST (Module, fillsEveryBlockThatAHostPlaysWhileItActivatesIt)
@@ -225,31 +200,6 @@ TEST (Module, tellsQtractorNothingAndNoStepsOfLists)
         EXPECT_EQ (host.module.parameter ("LinearPhase").stepCount, 1);
     }
 }
-
-// A parameter that is switched on at the start of a block.
-struct Switch : HostObject<Vst::IParameterChanges>
-{
-    struct : HostObject<Vst::IParamValueQueue>
-    {
-        Vst::ParamID PLUGIN_API getParameterId() override { return id; }
-        int32 PLUGIN_API getPointCount() override { return 1; }
-        tresult PLUGIN_API getPoint (int32, int32& offset, Vst::ParamValue& value) override
-        {
-            offset = 0;
-            value = 1;
-            return kResultOk;
-        }
-        tresult PLUGIN_API addPoint (int32, Vst::ParamValue, int32&) override { return kResultFalse; }
-        Vst::ParamID id = 0;
-    } queue;
-
-    int32 PLUGIN_API getParameterCount() override { return 1; }
-    Vst::IParamValueQueue* PLUGIN_API getParameterData (int32) override { return &queue; }
-    Vst::IParamValueQueue* PLUGIN_API addParameterData (const Vst::ParamID&, int32&) override
-    {
-        return nullptr;
-    }
-};
 
 TEST (Module, followsItsBypassAfterTheHostHasLetGoOfTheControls)
 {

@@ -7,6 +7,7 @@
 #include <pluginterfaces/vst/ivstcomponent.h>
 #include <pluginterfaces/vst/ivsteditcontroller.h>
 #include <pluginterfaces/vst/ivstmessage.h>
+#include <pluginterfaces/vst/ivstparameterchanges.h>
 #include <public.sdk/source/common/memorystream.h>
 #include <public.sdk/source/vst/hosting/hostclasses.h>
 
@@ -26,6 +27,63 @@ struct HostObject : Interface
 
     Steinberg::uint32 PLUGIN_API addRef() override { return 1; }
     Steinberg::uint32 PLUGIN_API release() override { return 1; }
+};
+
+// One block of noise, as a host hands it over.
+struct Block : Steinberg::Vst::ProcessData
+{
+    explicit Block (int length) : input (noise (length)), output (2, length)
+    {
+        numSamples = length;
+        numInputs = numOutputs = 1;
+        inputs = &inputBus;
+        outputs = &outputBus;
+    }
+
+    static Steinberg::Vst::AudioBusBuffers busOf (Sound& sound)
+    {
+        Steinberg::Vst::AudioBusBuffers bus;
+        bus.numChannels = sound.getNumChannels();
+        bus.channelBuffers32 = const_cast<float**> (sound.getArrayOfWritePointers());
+        return bus;
+    }
+
+    Sound input, output;
+    Steinberg::Vst::AudioBusBuffers inputBus = busOf (input), outputBus = busOf (output);
+};
+
+// A parameter that is switched on at the start of a block.
+struct Switch : HostObject<Steinberg::Vst::IParameterChanges>
+{
+    struct : HostObject<Steinberg::Vst::IParamValueQueue>
+    {
+        Steinberg::Vst::ParamID PLUGIN_API getParameterId() override { return id; }
+        Steinberg::int32 PLUGIN_API getPointCount() override { return 1; }
+        Steinberg::tresult PLUGIN_API getPoint (Steinberg::int32, Steinberg::int32& offset,
+                                                Steinberg::Vst::ParamValue& value) override
+        {
+            offset = 0;
+            value = 1;
+            return Steinberg::kResultOk;
+        }
+        Steinberg::tresult PLUGIN_API addPoint (Steinberg::int32, Steinberg::Vst::ParamValue,
+                                                Steinberg::int32&) override
+        {
+            return Steinberg::kResultFalse;
+        }
+        Steinberg::Vst::ParamID id = 0;
+    } queue;
+
+    Steinberg::int32 PLUGIN_API getParameterCount() override { return 1; }
+    Steinberg::Vst::IParamValueQueue* PLUGIN_API getParameterData (Steinberg::int32) override
+    {
+        return &queue;
+    }
+    Steinberg::Vst::IParamValueQueue* PLUGIN_API addParameterData (const Steinberg::Vst::ParamID&,
+                                                                   Steinberg::int32&) override
+    {
+        return nullptr;
+    }
 };
 
 class BareModule

@@ -153,7 +153,12 @@ struct Listener : HostObject<Vst::IComponentHandler>
         ++numEdits;
         return kResultOk;
     }
-    tresult PLUGIN_API endEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override
+    {
+        if (afterEdit)
+            afterEdit();
+        return kResultOk;
+    }
     tresult PLUGIN_API restartComponent (int32) override
     {
         ++numRestarts;
@@ -161,6 +166,7 @@ struct Listener : HostObject<Vst::IComponentHandler>
     }
 
     std::atomic<int> numEdits = 0, numRestarts = 0;
+    std::function<void()> afterEdit;
 };
 
 class ShownWindow
@@ -169,6 +175,7 @@ public:
     explicit ShownWindow (RunLoops& loops, const char* hostName = "host")
         : runLoops (loops), module (hostName), frame (loops.loopOfNewWindow())
     {
+        module.activate (48000);
         module.controller->setComponentHandler (&listener);
         XSetWindowAttributes attributes {};
         attributes.override_redirect = true; // so that no window manager moves it
@@ -230,6 +237,15 @@ public:
         runLoops.run (200);
     }
 
+    void playBlockThatSwitchesOn (std::string_view name)
+    {
+        Switch automation;
+        automation.queue.id = module.parameter (name).id;
+        Block block (512);
+        block.inputParameterChanges = &automation;
+        module.processor->process (block);
+    }
+
     double value (std::string_view name) const
     {
         return module.controller->getParamNormalized (module.parameter (name).id);
@@ -286,20 +302,23 @@ TEST (HostManners, leaveAWindowAliveWhenAnotherCloses)
     }
 }
 
-TEST (HostManners, decideWhetherAClosingWindowMayTellOfATypedValue)
+// While it plays, Audacity sends earlier edits again with each block.
+TEST (HostManners, keepATypedValueFromAudacityUntilItsWindowHasClosed)
 {
-    for (const bool mayTell : { true, false })
+    for (const bool isAudacity : { false, true })
     {
         RunLoops runLoops (allManners[0]);
-        ShownWindow window (runLoops, mayTell ? "host" : "Audacity VST3 host application");
-        const auto before = window.value ("Gain_Out");
+        ShownWindow window (runLoops, isAudacity ? "Audacity VST3 host application" : "host");
         window.click (895, 415, 2);
         window.type (XK_5);
 
         window.listener.numEdits = 0;
+        if (isAudacity)
+            window.listener.afterEdit = [&] { window.playBlockThatSwitchesOn ("Gain_Out"); };
         window.close();
-        EXPECT_EQ (window.listener.numEdits > 0, mayTell);
-        EXPECT_NE (window.value ("Gain_Out"), before);
+        EXPECT_EQ (window.listener.numEdits, isAudacity ? 0 : 1);
+        EXPECT_TRUE (window.tellsOfARestore());
+        EXPECT_NEAR (window.value ("Gain_Out"), (12 + 5) / 24.0, 1e-4);
     }
 }
 } // namespace
