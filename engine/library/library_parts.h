@@ -83,7 +83,8 @@ struct ProgramLibrary::Parts
         if (entry == nullptr)
             return {};
 
-        // While its file is away, an entry keeps the name that it was listed with.
+        // Only the description gets the whole name: while its file is away, the entry keeps the one that it was
+        // listed with.
         auto wholeName = entry->originalFileName;
         if (entry->cached)
             withPrograms (
