@@ -83,8 +83,8 @@ struct ProgramLibrary::Parts
         if (entry == nullptr)
             return {};
 
-        // Only the description gets the whole name: while its file is away, the entry keeps the one that it was
-        // listed with.
+        // Only the description gets the whole name: while its file is away, the entry keeps the one that it
+        // was listed with.
         auto wholeName = entry->originalFileName;
         if (entry->cached)
             withPrograms (

@@ -246,6 +246,17 @@ public:
         module.processor->process (block);
     }
 
+    void restoreOnTwoThreads()
+    {
+        const auto restoreOften = [this, state = module.state()]
+        {
+            for (int round = 0; round < 500; ++round)
+                module.restore (state);
+        };
+        const std::jthread other (restoreOften);
+        restoreOften();
+    }
+
     double value (std::string_view name) const
     {
         return module.controller->getParamNormalized (module.parameter (name).id);
@@ -300,6 +311,15 @@ TEST (HostManners, leaveAWindowAliveWhenAnotherCloses)
             EXPECT_EQ (loop.events.size() + loop.timers.size(), 0u) << "a closed window still costs time";
         EXPECT_TRUE (window.tellsOfARestore());
     }
+}
+
+TEST (HostManners, mayIncludeTwoRestoresAtOnce)
+{
+    RunLoops runLoops (allManners[0]);
+    ShownWindow window (runLoops);
+    window.restoreOnTwoThreads();
+    window.click (353, 777);
+    EXPECT_EQ (window.listener.numEdits, 1) << "the host hears nothing of a click";
 }
 
 // While it plays, Audacity sends earlier edits again with each block.
