@@ -159,8 +159,8 @@ struct AnsweringHost : HostObject<Vst::IComponentHandler>
     std::function<void()> answer;
 };
 
-// Some hosts answer by reading the state and writing it back. On another thread, they could write back the
-// old one while they load a project.
+// Some hosts render right after the activation, before they take any message. Others answer by activating the
+// module anew and writing its state back.
 TEST (Module, tellsOfANewLatencyOnceAndWithinTheActivationThatChangesIt)
 {
     AnsweringHost host;
