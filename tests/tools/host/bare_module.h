@@ -11,6 +11,10 @@
 #include <public.sdk/source/common/memorystream.h>
 #include <public.sdk/source/vst/hosting/hostclasses.h>
 
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+
 namespace test
 {
 // An object of the host's. It outlives the module's use of it, so nobody counts references.

@@ -20,7 +20,7 @@ using namespace Steinberg;
 struct Manners
 {
     const char* host;
-    bool reportsOnce = false; // each descriptor; and a call unregisters only one
+    bool reportsOnce = false; // each descriptor, and a call unregisters only one of them
     bool stopsWithLastTimer = false;
     bool loopGoesWithWindow = false;
     bool takesFrameFirst = false; // before it calls removed()
@@ -53,10 +53,10 @@ struct RunLoop : HostObject<Linux::IRunLoop>
     {
         EXPECT_FALSE (isGone);
         const auto isOfHandler = [=] (const Event& event) { return event.handler == handler; };
-        if (manners.reportsOnce)
-            events.erase (std::ranges::find_if (events, isOfHandler));
-        else
+        if (! manners.reportsOnce)
             std::erase_if (events, isOfHandler);
+        else if (const auto first = std::ranges::find_if (events, isOfHandler); first != events.end())
+            events.erase (first);
         return kResultOk;
     }
 
