@@ -4,6 +4,8 @@
 #include "plugin/processor/parameters/parameter_ids.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <variant>
 
 namespace orvanthelium
@@ -69,7 +71,8 @@ struct Row
     Kind kind;
 };
 
-// Hosts list the parameters in this order. `balance` and `lookahead` do nothing, and stay for old projects.
+// Hosts list the parameters in this order. A new one goes last, since Ardour saves automation by a
+// parameter's place. `balance` and `lookahead` do nothing, and stay for old projects.
 std::vector<Row> layoutRows()
 {
     using enum ParameterIndex;
@@ -135,7 +138,16 @@ std::optional<double> typedNumber (const juce::String& text)
     if (! juce::CharacterFunctions::isDigit (digits[digits.startsWithChar ('.') ? 1 : 0]))
         return std::nullopt;
 
-    const auto number = digits.getDoubleValue() * (digits.containsIgnoreCase ("k") ? 1000 : 1);
+    auto end = digits.getCharPointer();
+    const double number =
+        juce::CharacterFunctions::readDoubleValue (end) * (digits.containsIgnoreCase ("k") ? 1000 : 1);
+
+    // JUCE reads "0e999" as infinity on Linux and as 0 on Windows, so the exponent is looked at by itself.
+    const auto exponent =
+        juce::String (digits.getCharPointer(), end).fromFirstOccurrenceOf ("e", false, true);
+    if (exponent.getDoubleValue() > std::numeric_limits<double>::max_exponent10 || ! std::isfinite (number))
+        return std::nullopt;
+
     return isNegative ? -number : number;
 }
 

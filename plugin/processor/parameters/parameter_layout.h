@@ -10,7 +10,7 @@ namespace orvanthelium
 juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout();
 
 // Reads what people type, in the window and in a host's own list of parameters: with a comma or a point, with
-// a unit or without, and with a "k" for thousands. None if the text doesn't begin with a number.
+// a unit or without, and with a "k" for thousands. None if the text doesn't begin with a finite number.
 std::optional<double> typedNumber (const juce::String& text);
 
 // Both ignore the maximum length.

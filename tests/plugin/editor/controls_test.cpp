@@ -449,7 +449,7 @@ TEST_F (Controls, anEditThatChangesNothingClosesTheBoxAsWell)
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f);
     }
 
-    for (const auto* noNumber : { " ", "s", "s1", "nan", "-inf", "--3" })
+    for (const auto* noNumber : { " ", "s", "s1", "nan", "-inf", "--3", "0E6984", "-1e999", "1e307k" })
     {
         typeInto (knob, noNumber);
         EXPECT_NEAR (get ("Gain_In"), -7, 1e-4f) << noNumber;

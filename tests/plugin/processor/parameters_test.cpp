@@ -116,6 +116,7 @@ TEST (Parameters, takeTextsAsPeopleTypeThem)
                            { "Gain_In", "\u22122.5", "-2.5" },
                            { "Gain_In", "1e300", "12.0" },
                            { "Gain_In", "nan", "0.0" },
+                           { "Gain_In", "0E6984", "0.0" },
                            { "LowMid_CrossoverFreq", "500 Hz", "500" },
                            { "LowMid_CrossoverFreq", "2k", "2000" },
                            { "MidHigh_CrossoverFreq", "1.5 kHz", "1500" },
