@@ -4,14 +4,15 @@
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/log/engine_log.h"
+#include "platform/files.h"
 
 namespace vorlan
 {
 namespace
 {
-[[noreturn]] void fail (std::string_view what, std::string_view name)
+[[noreturn]] void fail (std::string_view what, std::string_view more)
 {
-    throw CoreAnsx (CoreString::concat (what, name));
+    throw CoreAnsx (CoreString::concat (what, more));
 }
 
 bool isProgramContainer (std::string_view name)
@@ -44,7 +45,7 @@ CoreString ProgramFiles::open (int location, std::int32_t sampleRate, bool toler
     {
         engineLog ("file-system manager loads (program)", 1, 5);
         if (! loadProgramContainer (location, file, sampleRate) && ! tolerateMissing)
-            fail ("no program container ", file.name);
+            failToLoad ({ CoreString::concat (programBaseFolder, file.name) });
         engineLog ("files checked", 1, 5);
     }
 
@@ -55,7 +56,7 @@ CoreString ProgramFiles::open (int location, std::int32_t sampleRate, bool toler
     engineLog ("file-system manager loads (vector)", 1, 5);
     if (! loadVectorsFromSetupFolder (location) && ! loadVectorContainer (location, *libraries.fileSystem)
         && ! (inSetupContainer && loadVectorsFromSetupContainer (location)))
-        fail ("no vector container ", library.locationVectorFile (location));
+        failToLoad (vectorPathsOf (location));
     engineLog ("files checked", 1, 5);
     return text;
 }
@@ -69,10 +70,11 @@ CoreString ProgramFiles::openInit()
     {
         engineLog ("file-system manager loads", 1, 5);
         auto& files = *libraries.initFileSystem;
-        if (! files.load (CoreString::concat (programBaseFolder, name), texts::none, false, resources))
-            fail ("no program container ", name);
+        const auto path = CoreString::concat (programBaseFolder, name);
+        if (! files.load (path, texts::none, false, resources))
+            failToLoad ({ path });
         if (! loadVectorContainer (0, files))
-            fail ("no vector container ", library.locationVectorFile (0));
+            failToLoad (vectorPathsOf (0));
         engineLog ("files checked", 1, 5);
     }
     return textOf (0);
@@ -127,17 +129,21 @@ bool ProgramFiles::loadPreferringSetupFolder (int location, const CoreString& na
     return libraries.fileSystem->load (path, texts::none, false, resources);
 }
 
-// Loads the vector container from the vector folder, or else from the program folder.
 bool ProgramFiles::loadVectorContainer (int location, CoreFsys& files)
 {
+    for (const auto& path : vectorPathsOf (location))
+        if (files.load (path, texts::none, false, resources))
+            return true;
+    return false;
+}
+
+// The vector container lies in the vector folder, or else in the program folder.
+std::vector<CoreString> ProgramFiles::vectorPathsOf (int location)
+{
     const auto name = library.locationVectorFile (location, true);
-    const auto loadFrom = [&] (const CoreString& subPath)
-    {
-        const auto path = CoreString::concat (programBaseFolder, subPath).append (name);
-        return files.load (path, texts::none, false, resources);
-    };
-    return loadFrom (configuration.settings.vectorSubPath)
-           || loadFrom (configuration.settings.programSubPath);
+    const auto pathIn = [&] (const CoreString& subPath)
+    { return CoreString::concat (programBaseFolder, subPath).append (name); };
+    return { pathIn (configuration.settings.vectorSubPath), pathIn (configuration.settings.programSubPath) };
 }
 
 // A list entry's sub-folder holds the vector container, or is that container itself.
@@ -167,11 +173,28 @@ CoreString ProgramFiles::setupFolderOf (int location)
     return forwardSlashes (CoreString::concat (resources->baseFolder(), setup));
 }
 
+void ProgramFiles::failToLoad (const std::vector<CoreString>& paths) const
+{
+    for (const auto& path : paths)
+    {
+        if ((resources.isSet() && resources->hasItem (path)) || fileExists ({}, path))
+            fail (path, " is damaged");
+        if (platform::isRegularFile (path))
+            fail (path, " can't be opened");
+    }
+    fail (paths.front(), " is missing");
+}
+
 CoreString ProgramFiles::textOf (int location)
 {
     auto text = library.loadLocation (location);
     if (text == texts::none)
+    {
+        const auto setupContainer = library.locationResolvedPath (location);
+        if (! setupContainer.isEmpty() && ! CoreFsys (configuration.pool).loadFile (setupContainer))
+            failToLoad ({ setupContainer });
         fail ("no program in ", library.locationProgramFile (location).name);
+    }
     return text;
 }
 

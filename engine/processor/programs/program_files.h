@@ -3,6 +3,8 @@
 
 #include "engine/processor/configuration/libraries.h"
 
+#include <vector>
+
 namespace vorlan
 {
 // Under programLock. What can't be found or read throws CoreAnsx.
@@ -29,9 +31,13 @@ private:
     bool loadProgramContainer (int location, const ProgramFile&, std::int32_t sampleRate);
     bool loadPreferringSetupFolder (int location, const CoreString& name);
     bool loadVectorContainer (int location, CoreFsys& files);
+    std::vector<CoreString> vectorPathsOf (int location);
     bool loadVectorsFromSetupFolder (int location);
     bool loadVectorsFromSetupContainer (int location);
     CoreString setupFolderOf (int location);
+
+    // Tells what is wrong with a container that could be loaded from none of these paths.
+    [[noreturn]] void failToLoad (const std::vector<CoreString>& paths) const;
 
     CoreString textOf (int location);
     CoreString patched (CoreString text, int location, std::string_view programFile);

@@ -6,6 +6,7 @@
 
 // Any thread but the audio thread may call these. A line that cannot be written is lost silently.
 // Levels: 1 errors, 2 statistics and coarse progress, 3 configuration and events, 5 loaders, 7 lifecycle.
+// Errors of a list's programs are the exception: 2 for a file that holds none, 3 for one that can't be read.
 namespace vorlan
 {
 // The folder brings its own trailing separator. A folder or a name that is "" or "0" switches the file off.

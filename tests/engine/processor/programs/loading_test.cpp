@@ -82,6 +82,32 @@ TEST_F (Loading, locationZeroPlaysInPlaceOfWhatCannotBeLoaded)
     }
 }
 
+TEST_F (Loading, theLogTellsAMissingContainerFromADamagedOne)
+{
+    keys["LAZYLOADING"] = "1";
+    keys["VIRELSUBPATH"] = "Setups/";
+    const auto whole = packedProgram ("Cut", "cut.v2v");
+    folder.write ("Programs/Cut.v2p", whole.substr (0, whole.size() - 1));
+    folder.write ("Programs/NoVectors.v2p", packedProgram ("NoVectors", "rubbish.v2v"));
+    folder.write ("Programs/rubbish.v2v", "rubbish");
+    folder.write ("Setups/A.V2S", "rubbish");
+
+    const std::pair<int, std::string> cases[] = {
+        { addListEntry ("Gone.v2p"), "Programs/Gone.v2p is missing" },
+        { addListEntry ("Cut.v2p"), "Programs/Cut.v2p is damaged" },
+        { addListEntry ("NoVectors.v2p"), "Programs/rubbish.v2v is damaged" },
+        { addListEntry ("Hall.v2p", inPack ("A")), "Setups/A.V2S is damaged" }
+    };
+    boot();
+    for (const auto& [location, fault] : cases)
+    {
+        const CapturedLog log (1);
+        select (location);
+        EXPECT_EQ (log.lines(), Lines { "***ERROR***> location " + std::to_string (location)
+                                        + " can't be loaded: " + folder.path (fault) });
+    }
+}
+
 TEST_F (Loading, whenTheFallbackFailsTooTheSignalPassesDryUntilTheNextLoad)
 {
     folder.write ("Kernels/init.wav", kernelFile ({ 0.25 }));
