@@ -1,7 +1,8 @@
-# The libraries that we call: JUCE, FFTW, snappy, libebur128 and GoogleTest.
+# The libraries that we call: JUCE, FreeType, FFTW, snappy, libebur128 and GoogleTest.
 find_package(Threads REQUIRED)
 if(NOT WIN32)
     list(PREPEND CMAKE_PREFIX_PATH ${PROJECT_SOURCE_DIR}/build/linux-libraries) # scripts/build-linux-libraries
+    find_package(Freetype REQUIRED)
 endif()
 
 # Linked statically: a host or another plug-in may hold the same library, and FFTW's planner is not

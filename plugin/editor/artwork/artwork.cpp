@@ -1,6 +1,8 @@
 // Finds the embedded bytes of each picture and typeface.
 #include "plugin/editor/artwork/artwork.h"
 
+#include "plugin/editor/artwork/complete_face.h"
+
 #include <embedded_artwork.h>
 
 #include <span>
@@ -39,29 +41,30 @@ class EmbeddedTypeface : public juce::Typeface
 {
 public:
     EmbeddedTypeface (std::span<const char> file, const char* styleName, float thickeningEm)
-        : Typeface ("Lato", styleName), source (createSystemTypefaceFor (file.data(), file.size())),
+        : Typeface ("Lato", styleName),
+          source (createSystemTypefaceFor (file.data(), file.size()), kZeroWidthEm),
           thickening (thickeningEm / kHeightEm)
     {
-        if (const auto zeroWidth = source->getStringWidth ("0"); zeroWidth > 0.0f)
+        if (const auto zeroWidth = source.getStringWidth ("0"); zeroWidth > 0.0f)
             scale = kZeroWidthEm / kHeightEm / zeroWidth;
     }
 
     float getAscent() const override { return kAscentEm / kHeightEm; }
     float getDescent() const override { return 1.0f - getAscent(); }
     float getHeightToPointsFactor() const override { return 1.0f / kHeightEm; }
-    float getStringWidth (const juce::String& text) override { return scale * source->getStringWidth (text); }
+    float getStringWidth (const juce::String& text) override { return scale * source.getStringWidth (text); }
 
     void getGlyphPositions (const juce::String& text, juce::Array<int>& glyphs,
                             juce::Array<float>& offsets) override
     {
-        source->getGlyphPositions (text, glyphs, offsets);
+        source.getGlyphPositions (text, glyphs, offsets);
         for (auto& offset : offsets)
             offset *= scale;
     }
 
     bool getOutlineForGlyph (int glyph, juce::Path& outline) override
     {
-        const auto found = source->getOutlineForGlyph (glyph, outline);
+        const auto found = source.getOutlineForGlyph (glyph, outline);
         outline.applyTransform (juce::AffineTransform::scale (scale));
         if (thickening > 0.0f)
             outline.addPath (juce::Path (outline), juce::AffineTransform::translation (thickening, 0.0f));
@@ -71,7 +74,7 @@ public:
 private:
     static constexpr float kHeightEm = 1.2f, kAscentEm = 0.987f, kZeroWidthEm = 0.58f; // Lato's own figures
 
-    const Ptr source;
+    CompleteFace source;
     const float thickening;
     float scale = 1.0f;
 };

@@ -4,6 +4,12 @@
 #include <gtest/gtest.h>
 #include <juce_events/juce_events.h>
 
+// Fontconfig holds its settings by offsets, which the address sanitizer's leak check can't follow.
+extern "C" __attribute__ ((visibility ("default"))) const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+
 namespace orvanthelium::artwork
 {
 namespace
@@ -113,6 +119,27 @@ TEST_F (Artwork, aFontKeepsItsFaceAndHasTheSameSizeOnEverySystem)
         EXPECT_NEAR (outline.getBounds().getHeight(), 71.2f, 1.0f) << c.style;
         EXPECT_NEAR (outline.getBounds().getWidth(), c.stemWidth, 0.5f) << c.style;
     }
+}
+
+TEST_F (Artwork, lettersThatATypefaceLacksComeFromTheSystemsFonts)
+{
+#if JUCE_WINDOWS // where the search begins with Segoe UI, which Wine lacks
+    juce::WindowsRegistry::setValue (R"(HKEY_CURRENT_USER\Software\Wine\Fonts\Replacements\Segoe UI)",
+                                     "DejaVu Sans");
+#endif
+    const juce::Font font (typeface (Face::regular));
+    const auto outlineOf = [&] (const char* text)
+    {
+        juce::GlyphArrangement glyphs;
+        glyphs.addLineOfText (font, juce::String::fromUTF8 (text), 0, 0);
+        juce::Path outline;
+        glyphs.createPath (outline);
+        return outline;
+    };
+
+    for (const auto& [one, other] : { std::pair ("א", "ב"), { "𝔸I", "𝔸L" } })
+        EXPECT_FALSE (outlineOf (one) == outlineOf (other)) << one;
+    EXPECT_FALSE (outlineOf ("\uE123").isEmpty()) << "no box for a letter that no font has";
 }
 } // namespace
 } // namespace orvanthelium::artwork
