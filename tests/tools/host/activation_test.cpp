@@ -137,37 +137,16 @@ TEST (Module, tellsTheHostOnceWhenTheBypassChangesTheLatency)
     played.plugin.removeListener (&requests);
 }
 
-// A host that answers a new latency.
-struct AnsweringHost : HostObject<Vst::IComponentHandler>
-{
-    explicit AnsweringHost (const char* name = "host") : module (name)
-    {
-        module.controller->setComponentHandler (this);
-    }
-
-    tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
-    tresult PLUGIN_API endEdit (Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API restartComponent (int32 flags) override
-    {
-        if ((flags & Vst::kLatencyChanged) != 0 && answer)
-            answer();
-        return kResultOk;
-    }
-
-    BareModule module;
-    std::function<void()> answer;
-};
-
 // Some hosts render right after the activation, before they take any message. Others answer by activating the
 // module anew and writing its state back.
 TEST (Module, tellsOfANewLatencyOnceAndWithinTheActivationThatChangesIt)
 {
-    AnsweringHost host;
-    auto& module = host.module;
+    BareModule module;
     std::atomic<int> toldOnThisThread = 0, toldElsewhere = 0;
-    host.answer = [&, thisThread = std::this_thread::get_id()]
+    module.listener.onRestart = [&, thisThread = std::this_thread::get_id()] (int32 flags)
     {
+        if ((flags & Vst::kLatencyChanged) == 0)
+            return;
         ++(std::this_thread::get_id() == thisThread ? toldOnThisThread : toldElsewhere);
         const auto state = module.state();
         module.component->setActive (false);
@@ -191,13 +170,11 @@ TEST (Module, tellsQtractorNothingAndNoStepsOfLists)
 {
     for (const bool isQtractor : { false, true })
     {
-        AnsweringHost host (isQtractor ? "qtractorVst3PluginHost" : "host");
-        int told = 0;
-        host.answer = [&] { ++told; };
-        host.module.activate (48000);
-        EXPECT_EQ (told, isQtractor ? 0 : 1);
-        EXPECT_EQ (host.module.parameter ("Bands").stepCount, isQtractor ? 0 : 3);
-        EXPECT_EQ (host.module.parameter ("LinearPhase").stepCount, 1);
+        BareModule module (isQtractor ? "qtractorVst3PluginHost" : "host");
+        module.activate (48000);
+        EXPECT_EQ (module.listener.numRestarts, isQtractor ? 0 : 1);
+        EXPECT_EQ (module.parameter ("Bands").stepCount, isQtractor ? 0 : 3);
+        EXPECT_EQ (module.parameter ("LinearPhase").stepCount, 1);
     }
 }
 
@@ -205,8 +182,7 @@ TEST (Module, followsItsBypassAfterTheHostHasLetGoOfTheControls)
 {
     BareModule module;
     module.activate (48000);
-    Switch automation;
-    automation.queue.id = module.bypass();
+    Automation automation (module.bypass(), 1);
     module.dropController();
 
     Block block (512);

@@ -15,6 +15,12 @@
 #include <cstring>
 #include <stdexcept>
 
+#if JUCE_WINDOWS
+#include <windows.h>
+#else
+#include <dlfcn.h>
+#endif
+
 namespace test
 {
 // An object of the host's. It outlives the module's use of it, so nobody counts references.
@@ -56,9 +62,15 @@ struct Block : Steinberg::Vst::ProcessData
     Steinberg::Vst::AudioBusBuffers inputBus = busOf (input), outputBus = busOf (output);
 };
 
-// A parameter that is switched on at the start of a block.
-struct Switch : HostObject<Steinberg::Vst::IParameterChanges>
+// A parameter's value from the start of a block on.
+struct Automation : HostObject<Steinberg::Vst::IParameterChanges>
 {
+    Automation (Steinberg::Vst::ParamID id, Steinberg::Vst::ParamValue value)
+    {
+        queue.id = id;
+        queue.constant = value;
+    }
+
     struct : HostObject<Steinberg::Vst::IParamValueQueue>
     {
         Steinberg::Vst::ParamID PLUGIN_API getParameterId() override { return id; }
@@ -67,7 +79,7 @@ struct Switch : HostObject<Steinberg::Vst::IParameterChanges>
                                                 Steinberg::Vst::ParamValue& value) override
         {
             offset = 0;
-            value = 1;
+            value = constant;
             return Steinberg::kResultOk;
         }
         Steinberg::tresult PLUGIN_API addPoint (Steinberg::int32, Steinberg::Vst::ParamValue,
@@ -76,6 +88,7 @@ struct Switch : HostObject<Steinberg::Vst::IParameterChanges>
             return Steinberg::kResultFalse;
         }
         Steinberg::Vst::ParamID id = 0;
+        Steinberg::Vst::ParamValue constant = 0;
     } queue;
 
     Steinberg::int32 PLUGIN_API getParameterCount() override { return 1; }
@@ -88,6 +101,39 @@ struct Switch : HostObject<Steinberg::Vst::IParameterChanges>
     {
         return nullptr;
     }
+};
+
+// What the module tells its host, which may answer within the call.
+struct Listener : HostObject<Steinberg::Vst::IComponentHandler>
+{
+    Steinberg::tresult PLUGIN_API beginEdit (Steinberg::Vst::ParamID id) override
+    {
+        onBeginEdit (id);
+        return Steinberg::kResultOk;
+    }
+
+    Steinberg::tresult PLUGIN_API performEdit (Steinberg::Vst::ParamID, Steinberg::Vst::ParamValue) override
+    {
+        ++numEdits;
+        return Steinberg::kResultOk;
+    }
+
+    Steinberg::tresult PLUGIN_API endEdit (Steinberg::Vst::ParamID id) override
+    {
+        onEndEdit (id);
+        return Steinberg::kResultOk;
+    }
+
+    Steinberg::tresult PLUGIN_API restartComponent (Steinberg::int32 flags) override
+    {
+        ++numRestarts;
+        onRestart (flags);
+        return Steinberg::kResultOk;
+    }
+
+    std::atomic<int> numEdits = 0, numRestarts = 0;
+    std::function<void (Steinberg::Vst::ParamID)> onBeginEdit = [] (auto) {}, onEndEdit = onBeginEdit;
+    std::function<void (Steinberg::int32)> onRestart = [] (auto) {};
 };
 
 class BareModule
@@ -112,11 +158,10 @@ public:
     explicit BareModule (const char* hostName = "host") : application (hostName)
     {
         using namespace Steinberg;
+        library.open (binary());
 #if JUCE_WINDOWS
-        library.open (builtModule().getChildFile ("Contents/x86_64-win/ORVANTHELIUM.vst3").getFullPathName());
         reinterpret_cast<bool (*)()> (library.getFunction ("InitDll"))();
 #else
-        library.open (builtModule().getChildFile ("Contents/x86_64-linux/ORVANTHELIUM.so").getFullPathName());
         reinterpret_cast<bool (*) (void*)> (library.getFunction ("ModuleEntry")) (library.getNativeHandle());
 #endif
         const auto getFactory =
@@ -138,6 +183,7 @@ public:
         create (*factory, controllerId, controller);
         controller->initialize (&application);
         connect (true);
+        controller->setComponentHandler (&listener);
     }
 
     ~BareModule()
@@ -206,11 +252,33 @@ public:
         return parameter.id;
     }
 
+    // Whether the process still holds the module's code.
+    static bool isLoaded()
+    {
+#if JUCE_WINDOWS
+        return GetModuleHandleW (binary().toWideCharPointer()) != nullptr;
+#else
+        auto* const handle = dlopen (binary().toRawUTF8(), RTLD_LAZY | RTLD_NOLOAD);
+        return handle != nullptr && dlclose (handle) == 0;
+#endif
+    }
+
+    Listener listener;
     Steinberg::IPtr<Steinberg::Vst::IComponent> component;
     Steinberg::IPtr<Steinberg::Vst::IAudioProcessor> processor;
     Steinberg::IPtr<Steinberg::Vst::IEditController> controller;
 
 private:
+    static juce::String binary()
+    {
+#if JUCE_WINDOWS
+        const auto path = "Contents/x86_64-win/ORVANTHELIUM.vst3";
+#else
+        const auto path = "Contents/x86_64-linux/ORVANTHELIUM.so";
+#endif
+        return builtModule().getChildFile (path).getFullPathName();
+    }
+
     template <typename Interface>
     static void create (Steinberg::IPluginFactory& factory, const Steinberg::TUID id,
                         Steinberg::IPtr<Interface>& object)

@@ -37,6 +37,8 @@ constexpr Manners allManners[] {
     { .host = "Carla", .loopGoesWithWindow = true, .callsRemoved = false },
 };
 
+constexpr const char* kAudacity = "Audacity VST3 host application";
+
 struct RunLoop : HostObject<Linux::IRunLoop>
 {
     explicit RunLoop (const Manners& hostsManners) : manners (hostsManners) {}
@@ -144,51 +146,29 @@ struct Frame : HostObject<IPlugFrame>
     RunLoop& runLoop;
 };
 
-// What the module tells the host.
-struct Listener : HostObject<Vst::IComponentHandler>
-{
-    tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override
-    {
-        ++numEdits;
-        return kResultOk;
-    }
-    tresult PLUGIN_API endEdit (Vst::ParamID) override
-    {
-        if (afterEdit)
-            afterEdit();
-        return kResultOk;
-    }
-    tresult PLUGIN_API restartComponent (int32) override
-    {
-        ++numRestarts;
-        return kResultOk;
-    }
-
-    std::atomic<int> numEdits = 0, numRestarts = 0;
-    std::function<void()> afterEdit;
-};
-
 class ShownWindow
 {
 public:
     explicit ShownWindow (RunLoops& loops, const char* hostName = "host")
-        : runLoops (loops), module (hostName), frame (loops.loopOfNewWindow())
+        : module (hostName), runLoops (loops), frame (loops.loopOfNewWindow())
     {
         module.activate (48000);
-        module.controller->setComponentHandler (&listener);
         XSetWindowAttributes attributes {};
         attributes.override_redirect = true; // so that no window manager moves it
         XChangeWindowAttributes (display.get(), parent, CWOverrideRedirect, &attributes);
+        open();
+    }
+
+    void open()
+    {
         XMapWindow (display.get(), parent);
         XSync (display.get(), false);
 
+        view = owned (module.controller->createView (Vst::ViewType::kEditor));
         view->setFrame (&frame);
         view->attached (reinterpret_cast<void*> (parent), kPlatformTypeX11EmbedWindowID);
         runLoops.run (700);
     }
-
-    ~ShownWindow() { module.controller->setComponentHandler (nullptr); }
 
     void close()
     {
@@ -237,10 +217,9 @@ public:
         runLoops.run (200);
     }
 
-    void playBlockThatSwitchesOn (std::string_view name)
+    void playBlockThatSets (std::string_view name, double value)
     {
-        Switch automation;
-        automation.queue.id = module.parameter (name).id;
+        Automation automation (module.parameter (name).id, value);
         Block block (512);
         block.inputParameterChanges = &automation;
         module.processor->process (block);
@@ -262,34 +241,44 @@ public:
         return module.controller->getParamNormalized (module.parameter (name).id);
     }
 
+    void tellControllerWhatPlays()
+    {
+        MemoryStream state;
+        module.component->getState (&state);
+        module.controller->setComponentState (&state);
+    }
+
     // After the last window has closed.
     bool tellsOfARestore()
     {
         listener.numRestarts = 0;
-        MemoryStream state;
-        module.component->getState (&state);
-        module.controller->setComponentState (&state);
+        tellControllerWhatPlays();
         for (int tries = 0; tries < 100 && listener.numRestarts == 0; ++tries)
             std::this_thread::sleep_for (std::chrono::milliseconds (20));
         return listener.numRestarts > 0;
     }
 
-    Listener listener;
+    BareModule module;
+    Listener& listener = module.listener;
 
 private:
     static constexpr int kWidth = 985, kHeight = 826;
 
     RunLoops& runLoops;
-    BareModule module;
     Frame frame;
     const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
                                                                         XCloseDisplay };
     const Window parent = XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, kWidth,
                                                kHeight, 0, 0, 0xffffff);
-    IPtr<IPlugView> view = owned (module.controller->createView (Vst::ViewType::kEditor));
+    IPtr<IPlugView> view;
 };
 
-TEST (HostManners, leaveAWindowAliveWhenAnotherCloses)
+struct HostManners : testing::Test
+{
+    void TearDown() override { EXPECT_FALSE (BareModule::isLoaded()) << "after its windows have closed"; }
+};
+
+TEST_F (HostManners, leaveAWindowAliveWhenAnotherCloses)
 {
     for (const auto& manners : allManners)
     {
@@ -313,7 +302,7 @@ TEST (HostManners, leaveAWindowAliveWhenAnotherCloses)
     }
 }
 
-TEST (HostManners, mayIncludeTwoRestoresAtOnce)
+TEST_F (HostManners, mayIncludeTwoRestoresAtOnce)
 {
     RunLoops runLoops (allManners[0]);
     ShownWindow window (runLoops);
@@ -322,23 +311,85 @@ TEST (HostManners, mayIncludeTwoRestoresAtOnce)
     EXPECT_EQ (window.listener.numEdits, 1) << "the host hears nothing of a click";
 }
 
-// While it plays, Audacity sends earlier edits again with each block.
-TEST (HostManners, keepATypedValueFromAudacityUntilItsWindowHasClosed)
+// While it plays, Audacity repeats all edits of a window with each block, also just after it has closed.
+TEST_F (HostManners, keepATypedValueFromAudacityUntilItsWindowHasClosed)
 {
     for (const bool isAudacity : { false, true })
     {
-        RunLoops runLoops (allManners[0]);
-        ShownWindow window (runLoops, isAudacity ? "Audacity VST3 host application" : "host");
+        RunLoops runLoops (allManners[isAudacity ? 2 : 0]);
+        ShownWindow window (runLoops, isAudacity ? kAudacity : "host");
         window.click (895, 415, 2);
         window.type (XK_5);
 
+        const auto repeatAnEdit = [&] (auto...)
+        {
+            if (isAudacity)
+                window.playBlockThatSets ("Gain_Out", 0.25);
+        };
         window.listener.numEdits = 0;
-        if (isAudacity)
-            window.listener.afterEdit = [&] { window.playBlockThatSwitchesOn ("Gain_Out"); };
+        window.listener.onEndEdit = repeatAnEdit;
         window.close();
+        repeatAnEdit();
         EXPECT_EQ (window.listener.numEdits, isAudacity ? 0 : 1);
         EXPECT_TRUE (window.tellsOfARestore());
         EXPECT_NEAR (window.value ("Gain_Out"), (12 + 5) / 24.0, 1e-4);
+    }
+}
+
+TEST_F (HostManners, letAudacityBeHeardAgainOnceItDoesMoreThanRepeatEdits)
+{
+    const std::function<void (ShownWindow&)> deeds[] {
+        [] (auto& window) { window.tellControllerWhatPlays(); },
+        [] (auto& window) { window.open(); },
+        [] (auto& window) { window.module.controller->setParamNormalized (window.module.bypass(), 0); },
+    };
+    for (const auto& deed : deeds)
+    {
+        RunLoops runLoops (allManners[2]);
+        ShownWindow window (runLoops, kAudacity);
+        window.close();
+        deed (window);
+        window.playBlockThatSets ("Gain_Out", 0.25);
+        window.tellControllerWhatPlays();
+        EXPECT_EQ (window.value ("Gain_Out"), 0.25);
+    }
+}
+
+// Some hosts write automation only during a gesture, and note the old value when it begins.
+TEST_F (HostManners, includeAGestureForEachEditOfALoadedPreset)
+{
+    struct Case
+    {
+        const char* host;
+        int gesturesOfPreset, leastMilliseconds;
+    };
+
+    for (const auto& c : { Case { "host", 2, 0 }, { "Ardour", 2, 50 }, { "ossia score", 0, 0 } })
+    {
+        RunLoops runLoops (allManners[0]);
+        ShownWindow window (runLoops, c.host);
+        window.click (353, 777);
+        window.click (895, 621);
+        ASSERT_EQ (window.value ("LinearPhase") + window.value ("Mid_Solo"), 2);
+
+        int numGestures = 0;
+        juce::uint32 begin = 0;
+        window.listener.numEdits = 0;
+        window.listener.onBeginEdit = [&] (auto id)
+        {
+            begin = juce::Time::getMillisecondCounter();
+            EXPECT_EQ (window.module.controller->getParamNormalized (id), 1);
+        };
+        window.listener.onEndEdit = [&] (auto id)
+        {
+            EXPECT_EQ (window.module.controller->getParamNormalized (id), 0);
+            EXPECT_GE (window.listener.numEdits, ++numGestures);
+            EXPECT_GE (int (juce::Time::getMillisecondCounter() - begin), c.leastMilliseconds);
+        };
+        window.click (895, 202);
+        window.click (850, 252); // "Default"
+        EXPECT_EQ (window.listener.numEdits, 2) << c.host;
+        EXPECT_EQ (numGestures, c.gesturesOfPreset) << c.host;
     }
 }
 } // namespace
