@@ -4,6 +4,7 @@
 #include "plugin/processor/parameters/parameter_layout.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <span>
 
@@ -12,6 +13,13 @@ namespace orvanthelium
 namespace
 {
 constexpr float wheelStep = 0.05f; // which JUCE turns into 0.75 % of the range
+
+// One notch of a mouse's wheel, as JUCE reports it. Touchpads on Windows report far smaller parts.
+#if JUCE_WINDOWS
+constexpr float wheelNotch = 60.0f / 256;
+#else
+constexpr float wheelNotch = 50.0f / 256;
+#endif
 
 // As shares of the knob's width and height: wide enough to type six characters.
 std::optional<juce::Point<float>> valueBoxSize (ParameterIndex parameter)
@@ -167,8 +175,17 @@ void RotarySliderWithLabels::mouseDoubleClick (const juce::MouseEvent& event)
 void RotarySliderWithLabels::mouseWheelMove (const juce::MouseEvent& event,
                                              const juce::MouseWheelDetails& wheel)
 {
+    // A turn back begins anew. So does a movement sideways, in which a finger also strays up and down.
+    if (wheelWay * wheel.deltaY < 0 || std::abs (wheel.deltaX) > std::abs (wheelWay))
+        wheelWay = 0;
+
+    wheelWay += wheel.deltaY;
+    if (std::abs (wheelWay) < wheelNotch)
+        return;
+
     auto oneStep = wheel;
-    oneStep.deltaY = wheel.deltaY > 0 ? wheelStep : -wheelStep;
+    oneStep.deltaY = wheelWay > 0 ? wheelStep : -wheelStep;
+    wheelWay = std::fmod (wheelWay, wheelNotch);
     Slider::mouseWheelMove (event, oneStep);
 }
 } // namespace orvanthelium

@@ -72,6 +72,7 @@ private:
 
     ExitWatcher exitWatcher { *this };
     bool hovered = false;
+    float wheelWay = 0; // since the last step
 
     // In pixels, up or to the right, from where the drag began.
     float dragged = 0;

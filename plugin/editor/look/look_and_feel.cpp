@@ -180,6 +180,25 @@ void LookAndFeel::drawTooltip (juce::Graphics& g, const juce::String& text, int 
     layOutTooltip (text).draw (g, bounds.reduced (tooltipPadding).toFloat());
 }
 
+// No single key says yes to a question: Enter after a file dialog, or the R that records in some hosts, may
+// come by habit. Enter means no until Tab has reached the other button.
+juce::AlertWindow* LookAndFeel::createAlertWindow (const juce::String& title, const juce::String& message,
+                                                   const juce::String& button1, const juce::String& button2,
+                                                   const juce::String& button3, juce::MessageBoxIconType icon,
+                                                   int numButtons, juce::Component* associated)
+{
+    auto* box = LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon,
+                                                   numButtons, associated);
+    for (auto* child : box->getChildren())
+        if (auto* button = dynamic_cast<juce::Button*> (child);
+            button != nullptr && button->getCommandID() != 0) // which is the answer: 0 for no and "Got it"
+        {
+            button->clearShortcuts();
+            button->setExplicitFocusOrder (2); // behind the others, which have 1
+        }
+    return box;
+}
+
 void LookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert, const juce::Rectangle<int>&,
                                 juce::TextLayout& text)
 {

@@ -25,6 +25,10 @@ public:
                                            juce::Rectangle<int> parentArea) override;
     void drawTooltip (juce::Graphics&, const juce::String& text, int width, int height) override;
 
+    juce::AlertWindow* createAlertWindow (const juce::String& title, const juce::String& message,
+                                          const juce::String& button1, const juce::String& button2,
+                                          const juce::String& button3, juce::MessageBoxIconType,
+                                          int numButtons, juce::Component* associated) override;
     juce::Font getAlertWindowTitleFont() override { return menuFont.withHeight (19.0f); }
     juce::Font getAlertWindowMessageFont() override { return menuFont; }
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,

@@ -82,6 +82,16 @@ juce::MessageBoxOptions notLoadedMessage (const juce::String& name)
         .withButton ("Got it");
 }
 
+juce::MessageBoxOptions savedInUserFolderMessage (const juce::String& name, const juce::File& folder)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::InfoIcon)
+        .withTitle ("Preset saved in your user folder")
+        .withMessage (name.quoted() + " is now in\n" + folder.getFullPathName()
+                      + "\n\nPresets are always saved there.")
+        .withButton ("Got it");
+}
+
 juce::MessageBoxOptions replaceQuestion (const juce::String& name)
 {
     return juce::MessageBoxOptions()
@@ -90,6 +100,16 @@ juce::MessageBoxOptions replaceQuestion (const juce::String& name)
         .withMessage ("Presets are always saved in your user folder, and " + name.quoted()
                       + " is there already.")
         .withButton ("Replace")
+        .withButton ("Cancel");
+}
+
+juce::MessageBoxOptions deleteQuestion (const juce::String& name)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::QuestionIcon)
+        .withTitle ("Delete preset?")
+        .withMessage (name.quoted() + " goes to the trash. Where there is none, it is gone for good.")
+        .withButton ("Delete")
         .withButton ("Cancel");
 }
 } // namespace
@@ -225,7 +245,7 @@ void RightSideControls::handlePresetMenuResult (int id)
         return;
 
     if (id == PresetMenu::deleteCurrent)
-        presetManager.deletePreset (presetManager.getCurrentPreset());
+        deleteCurrentPreset();
     else if (id == PresetMenu::saveAs)
         showSaveDialog();
     else if (id == PresetMenu::showUserFolder)
@@ -259,26 +279,42 @@ void RightSideControls::showSaveDialog()
 void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
 {
     const auto name = presetNameOf (chosen);
-    if (! presetManager.hasUserPreset (name))
-        return savePreset (name);
-
-    const auto onAnswer = [panel = SafePointer (this), name] (int replace)
-    {
-        if (panel != nullptr && replace != 0)
-            panel->savePreset (name);
-    };
-    showMessageBox (replaceQuestion (name), onAnswer);
+    if (presetManager.hasUserPreset (name))
+        ask (replaceQuestion (name), [this, chosen] { savePreset (chosen); });
+    else
+        savePreset (chosen);
 }
 
-void RightSideControls::savePreset (const juce::String& name)
+void RightSideControls::savePreset (const juce::File& chosen)
 {
     using Services::PresetManager;
 
+    const auto name = presetNameOf (chosen);
     const auto result = presetManager.savePreset (name);
     if (result == PresetManager::SaveResult::reservedName)
         showMessageBox (reservedNameMessage());
     else if (result == PresetManager::SaveResult::failed)
         showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
+    else if (result == PresetManager::SaveResult::saved
+             && ! presetManager.isUserPresetFolder (chosen.getParentDirectory()))
+        showMessageBox (savedInUserFolderMessage (name, presetManager.userPresetFolder));
+}
+
+void RightSideControls::deleteCurrentPreset()
+{
+    const auto name = presetManager.getCurrentPreset();
+    if (presetManager.hasUserPreset (name))
+        ask (deleteQuestion (name), [this, name] { presetManager.deletePreset (name); });
+}
+
+void RightSideControls::ask (const juce::MessageBoxOptions& question, std::function<void()> onYes)
+{
+    showMessageBox (question,
+                    [panel = SafePointer (this), onYes] (int yes)
+                    {
+                        if (panel != nullptr && yes != 0)
+                            onYes();
+                    });
 }
 
 void RightSideControls::showMessageBox (const juce::MessageBoxOptions& options,

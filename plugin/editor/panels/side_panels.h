@@ -46,7 +46,7 @@ public:
     void handlePresetMenuResult (int id);
 
     // Only the file's name counts: a preset always goes to the user's folder, after a question when that name
-    // is taken. No file means cancelled.
+    // is taken. Who chose another folder is told so. No file means cancelled.
     void handleSaveDialogResult (const juce::File& chosen);
 
     // The menu, the save dialog and the message box: left open, each would block every instance's window.
@@ -72,7 +72,11 @@ private:
     void showPresetMenu();
     void loadPreset (const juce::String& name);
     void showSaveDialog();
-    void savePreset (const juce::String& name);
+    void savePreset (const juce::File& chosen);
+    void deleteCurrentPreset();
+
+    // Calls back only for a yes.
+    void ask (const juce::MessageBoxOptions& question, std::function<void()> onYes);
 
     // All message boxes open here, and so are scaled like the window, lie over it and close with it.
     void showMessageBox (const juce::MessageBoxOptions&, std::function<void (int)> onAnswer = {});

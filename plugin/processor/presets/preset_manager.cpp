@@ -96,6 +96,13 @@ bool PresetManager::hasUserPreset (const juce::String& name) const
     return presetFile (userPresetFolder, name).existsAsFile();
 }
 
+bool PresetManager::isUserPresetFolder (const juce::File& folder) const
+{
+    const auto realPathOf = [] (const juce::File& file)
+    { return platform::realPathOf (file.getFullPathName().toStdString()); };
+    return realPathOf (folder) == realPathOf (userPresetFolder);
+}
+
 juce::StringArray PresetManager::getFactoryPresets() const
 {
     return namesOfFiles (factoryPresetFolder, presetExtension);

@@ -39,6 +39,9 @@ public:
 
     bool hasUserPreset (const juce::String& name) const;
 
+    // Under whatever name or link.
+    bool isUserPresetFolder (const juce::File& folder) const;
+
     // Sorted, ignoring case.
     juce::StringArray getFactoryPresets() const;
     juce::StringArray getUserPresets() const;

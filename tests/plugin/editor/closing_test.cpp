@@ -20,7 +20,7 @@ struct Interruption
 
 void saveAs (Fixture& fixture, const char* name)
 {
-    fixture.editor->rightSide.handleSaveDialogResult (juce::File (fixture.folder.path (name)));
+    fixture.editor->rightSide.handleSaveDialogResult (juce::File (fixture.folder.path ("user/") + name));
 }
 
 void loadBrokenDefault (Fixture& fixture)

@@ -356,14 +356,46 @@ TEST_F (Controls, gainMatchMakesUpForTheLostLevelWhereverItIsClicked)
     EXPECT_EQ (get ("Gain_Out"), 12) << "the knob is hidden";
 }
 
-TEST_F (Controls, theWheelMovesInEqualSmallStepsAndNoTurnCountsAsDown)
+TEST_F (Controls, theWheelMovesInEqualSmallStepsToWhichATouchpadsPartsAddUp)
 {
-    for (const auto& [deltaY, expected] :
-         { std::pair (5.0f, 0.3f), { 0.001f, 0.6f }, { -2.0f, 0.3f }, { 0.0f, 0.0f } })
+    struct Case
     {
-        screen.turnWheel (screen.centreOf (editor->leftTouch[0].spreadKnob), deltaY);
-        EXPECT_NEAR (get ("SpreadLow"), expected, 1e-4f) << deltaY;
+        const char* what;
+        std::vector<juce::Point<float>> turns; // a notch is 0.20 on Linux and 0.23 on Windows
+        float expected;
+    };
+
+    const Case cases[] {
+        { "two notches", { { 0, 0.24f }, { 0, 0.24f } }, 0.6f },
+        { "a fast turn", { { 0, 5 } }, 0.9f },
+        { "parts", { { 0, 0.08f }, { 0, 0.08f }, { 0, 0.08f } }, 1.2f },
+        { "a part", { { 0, 0.16f } }, 1.2f },
+        { "a part up, and a notch down", { { 0, 0.16f }, { 0, -0.24f } }, 0.9f },
+        { "sideways", { { 5, 0 }, { -5, 0 } }, 0.9f },
+        { "sideways, and a little up", { { 1, 0 }, { 0, 0.16f }, { 1, 0 }, { 0, 0.16f } }, 0.9f }
+    };
+    for (const auto& c : cases)
+    {
+        const auto place = screen.centreOf (editor->leftTouch[0].spreadKnob);
+        screen.turnWheel (place, 0, 1); // after which a movement begins anew
+        for (const auto& turn : c.turns)
+            screen.turnWheel (place, turn.y, turn.x);
+        EXPECT_NEAR (get ("SpreadLow"), c.expected, 1e-4f) << c.what;
     }
+}
+
+TEST_F (Controls, buttonsObeyTheLeftMouseButtonAlone)
+{
+    set ("Mute_Low", 1); // so that its button shows
+    playAndWatch (1);
+    const int windows = test::numSystemWindows();
+    for (juce::Button* button : std::initializer_list<juce::Button*> {
+             &editor->rightSide.powerButton, &editor->rightSide.presetMenuButton,
+             &editor->leftTouch[0].mode1Button, &editor->visualiser.bandButtons[0].mute })
+        for (const int other : { Screen::right, int (juce::ModifierKeys::middleButtonModifier) })
+            EXPECT_EQ (changesBy ([&] { screen.click (screen.centreOf (*button), other); }), "")
+                << button->getTitle() << " by " << other;
+    EXPECT_EQ (test::numSystemWindows(), windows);
 }
 
 TEST_F (Controls, aRightDoubleClickRestoresTheDefault)

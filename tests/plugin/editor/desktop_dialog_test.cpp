@@ -1,25 +1,38 @@
 // The save dialog of a Linux desktop, which is another program. The framework looks for one only once, so
-// this test has a process of its own.
+// these tests have a process of their own.
 #include "tests/plugin/editor/support/editor_fixture.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-TEST (DesktopDialog, savesUnderItsAnswerAndLeavesTheHostsCurrentFolderAlone)
+struct DesktopDialog : testing::Test, test::EditorFixture
 {
-    test::EditorFixture fixture;
-    const juce::File dialog (fixture.folder.write ("bin/zenity", "#!/bin/sh\necho /elsewhere/Typed\n"));
-    ASSERT_TRUE (dialog.setExecutePermission (true));
-    setenv ("PATH", (fixture.folder.path ("bin:") + std::getenv ("PATH")).c_str(), 1);
-    unsetenv ("KDE_FULL_SESSION");
+    DesktopDialog()
+    {
+        const juce::File dialog (folder.write ("bin/zenity", "#!/bin/sh\necho /elsewhere/Typed\n"));
+        dialog.setExecutePermission (true);
+        setenv ("PATH", (folder.path ("bin:") + std::getenv ("PATH")).c_str(), 1);
+        unsetenv ("KDE_FULL_SESSION");
+    }
+};
 
+TEST_F (DesktopDialog, savesUnderItsAnswerAndLeavesTheHostsCurrentFolderAlone)
+{
     const auto before = juce::File::getCurrentWorkingDirectory();
-    fixture.editor->rightSide.handlePresetMenuResult (orvanthelium::PresetMenu::saveAs);
+    editor->rightSide.handlePresetMenuResult (orvanthelium::PresetMenu::saveAs);
     EXPECT_EQ (juce::File::getCurrentWorkingDirectory(), before);
 
-    EXPECT_TRUE (
-        test::runMessagesUntil ([&] { return fixture.processor.presetManager.hasUserPreset ("Typed"); }));
+    EXPECT_TRUE (test::runMessagesUntil ([&] { return processor.presetManager.hasUserPreset ("Typed"); }));
     EXPECT_EQ (juce::File::getCurrentWorkingDirectory(), before);
+}
+
+TEST_F (DesktopDialog, givesWayToOursWhereAWindowThatIsAlwaysOnTopWouldHideIt)
+{
+    juce::Component window;
+    window.setAlwaysOnTop (true);
+    window.addToDesktop (0);
+    editor->rightSide.handlePresetMenuResult (orvanthelium::PresetMenu::saveAs);
+    EXPECT_NE (test::modalWindow(), nullptr);
 }
 } // namespace

@@ -245,8 +245,6 @@ TEST_F (Dialogs, takeClicksThoughTheHostsWindowIsAlwaysOnTop)
     panel.handleSaveDialogResult (juce::File ("/Save")); // a name that is refused
     expectClosedBy ("Got it");
 
-    if (juce::FileChooser::isPlatformDialogAvailable())
-        GTEST_SKIP() << "The desktop's own dialog is another program";
     panel.handlePresetMenuResult (PresetMenu::saveAs);
     expectClosedBy ("Cancel");
 }

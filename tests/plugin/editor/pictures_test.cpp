@@ -146,9 +146,16 @@ TEST_F (Pictures, presetMenuAndMessageBoxes)
     }
 
     folder.makeFolder ("user/Taken.orvanpreset");
-    for (const auto& [name, picture] : { std::pair ("Save", "save_refused"), { "Taken", "save_failed" } })
+    for (const auto& [name, picture] : { std::pair ("Save", "save_refused"),
+                                         { "Taken", "save_failed" },
+                                         { "Master", "saved_in_user_folder" },
+                                         { "Master", "replace_question" },
+                                         { nullptr, "delete_question" } })
     {
-        editor->rightSide.handleSaveDialogResult (juce::File (folder.path (name)));
+        if (name != nullptr)
+            editor->rightSide.handleSaveDialogResult (juce::File (folder.path (name)));
+        else
+            editor->rightSide.handlePresetMenuResult (PresetMenu::deleteCurrent);
         ASSERT_NE (test::modalWindow(), nullptr);
         see (picture, withOpenWindows (screen.picture(), { 280, 300 }));
         test::modalWindow()->exitModalState (0);

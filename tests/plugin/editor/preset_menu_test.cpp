@@ -62,9 +62,32 @@ struct Presets : testing::Test, test::EditorFixture
         }
     }
 
-    void saveAs (const std::string& fileName)
+    void saveAs (const std::string& fileName, const std::string& chosenFolder = "user/")
     {
-        editor->rightSide.handleSaveDialogResult (juce::File (folder.path ("elsewhere/" + fileName)));
+        editor->rightSide.handleSaveDialogResult (juce::File (folder.path (chosenFolder + fileName)));
+    }
+
+    static void answer (const juce::String& button)
+    {
+        auto* question = dynamic_cast<juce::AlertWindow*> (test::modalWindow());
+        ASSERT_NE (question, nullptr);
+        question->triggerButtonClick (button);
+        test::runWaitingMessages();
+    }
+
+    // As the question hears keys from the system. The window manager may leave the focus to another window.
+    static void press (std::initializer_list<int> keys)
+    {
+        auto& question = *test::modalWindow();
+        const auto takesFocus = [&]
+        {
+            question.grabKeyboardFocus();
+            return question.hasKeyboardFocus (true);
+        };
+        ASSERT_TRUE (test::runMessagesUntil (takesFocus));
+        for (const int key : keys)
+            question.getPeer()->handleKeyPress (KeyPress (key));
+        test::runWaitingMessages();
     }
 
     // Closes the message box, and tells its title and text. Empty if none is open.
@@ -216,6 +239,7 @@ TEST_F (Presets, theMenuTicksAndDeletesThePresetOfAStateThatTheHostHasRestored)
 
     pressInMenu ({ KeyPress::leftKey, KeyPress::downKey, KeyPress::downKey, KeyPress::returnKey });
     test::runWaitingMessages();
+    answer ("Delete");
     EXPECT_EQ (manager.getUserPresets(), juce::StringArray ("Before"));
 }
 
@@ -294,18 +318,63 @@ TEST_F (Presets, areSavedInTheUsersFolderUnderTheirWholeName)
 TEST_F (Presets, oneThatIsThereAlreadyIsReplacedOnlyAfterAYes)
 {
     addPreset (user, "Master", 40);
-    for (const auto& [answer, width] : { std::pair { "Cancel", 40 }, { "Replace", 170 } })
+    for (const auto& [button, width] : { std::pair { "Cancel", 40 }, { "Replace", 170 } })
     {
         set ("WidthLow", 170);
         saveAs ("Master");
-        auto* question = dynamic_cast<juce::AlertWindow*> (test::modalWindow());
-        ASSERT_NE (question, nullptr);
-        question->triggerButtonClick (answer);
-        test::runWaitingMessages();
-
+        answer (button);
         ASSERT_TRUE (manager.loadPreset ("Master"));
-        EXPECT_NEAR (get ("WidthLow"), width, 1e-3) << answer;
+        EXPECT_NEAR (get ("WidthLow"), width, 1e-3) << button;
     }
+}
+
+TEST_F (Presets, areReplacedAndDeletedByNoSingleKey)
+{
+    folder.becomeHome();
+    const std::function<void()> questions[] { [&] { saveAs ("Master"); },
+                                              [&] { choose ("Delete selected preset"); } };
+    const auto file = user + "Master.orvanpreset";
+    for (const auto& ask : questions)
+    {
+        addPreset (user, "Master", 40);
+        ASSERT_TRUE (manager.loadPreset ("Master"));
+        const auto isUntouched = [&, before = folder.read (file)]
+        { return folder.holds (file) && folder.read (file) == before; };
+
+        for (const int key :
+             { KeyPress::returnKey, KeyPress::spaceKey, int ('r'), int ('d'), KeyPress::escapeKey })
+        {
+            ask();
+            press ({ key });
+            EXPECT_TRUE (isUntouched()) << key;
+            takeMessage();
+        }
+
+        ask();
+        press ({ KeyPress::tabKey, KeyPress::returnKey });
+        EXPECT_FALSE (isUntouched());
+    }
+}
+
+TEST_F (Presets, oneThatWasMeantForAnotherFolderSaysWhereItIs)
+{
+    const auto place = manager.userPresetFolder.getFullPathName();
+    saveAs ("Master", "stick/");
+    EXPECT_TRUE (takeMessage().contains (place));
+
+    saveAs ("Master", "stick/");
+    answer ("Replace");
+    EXPECT_TRUE (takeMessage().contains (place));
+
+    // The same folder under another name.
+#if JUCE_WINDOWS
+    saveAs ("Other", "USER/");
+#else
+    std::filesystem::create_directory_symlink (folder.path ("user"), folder.path ("link"));
+    saveAs ("Other", "link/");
+#endif
+    EXPECT_EQ (takeMessage(), "");
+    EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "Master|Other");
 }
 
 TEST_F (Presets, aSaveThatFailsOrIsRefusedSaysSoOnce)
@@ -342,7 +411,8 @@ TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
     folder.write (user + "Broken.orvanpreset", "no XML");
 
     const std::function<void()> occasions[] { [&] { saveAs ("Save"); }, [&] { saveAs ("Taken"); },
-                                              [&] { saveAs ("Master"); }, [&] { choose ("Broken"); } };
+                                              [&] { saveAs ("Master"); }, [&] { choose ("Broken"); },
+                                              [&] { saveAs ("New", "stick/"); } };
     for (const auto& openBox : occasions)
     {
         openBox();

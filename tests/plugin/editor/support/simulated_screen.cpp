@@ -128,11 +128,11 @@ void SimulatedScreen::drag (Point from, Point by)
     release (from + by);
 }
 
-void SimulatedScreen::turnWheel (Point position, float deltaY)
+void SimulatedScreen::turnWheel (Point position, float deltaY, float deltaX)
 {
     moveTo (position);
     getPeer()->handleMouseWheel (juce::MouseInputSource::InputSourceType::mouse, position.toFloat(),
-                                 nextEventTime(), { 0.0f, deltaY, false, false, false });
+                                 nextEventTime(), { deltaX, deltaY, false, false, false });
 }
 
 void SimulatedScreen::type (const juce::String& text)

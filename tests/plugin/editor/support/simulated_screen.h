@@ -32,7 +32,7 @@ public:
     void clickAgain (Point, int button = left); // soon enough for a double-click
     void doubleClick (Point, int button = left);
     void drag (Point from, Point by);
-    void turnWheel (Point, float deltaY);
+    void turnWheel (Point, float deltaY, float deltaX = 0);
 
     void click (const juce::Component& target) { click (centreOf (target)); }
     void doubleClick (const juce::Component& target, int button = left)
