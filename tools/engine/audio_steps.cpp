@@ -3,12 +3,33 @@
 
 #include "engine/convolution/audio_files/wave_image.h"
 #include "engine/convolution/audio_files/wave_reader.h"
+#include "engine/instance/bridge/program_requests.h"
 #include "platform/files.h"
+#include "tools/files/interrupt_delay.h"
+#include "tools/files/playable_audio.h"
 
 #include <ostream>
 
 namespace vorlan::console
 {
+namespace
+{
+// Unlike the engine's own files, a new one isn't one whose name differs in letter case only.
+bool replaceFile (const std::string& path, std::string_view bytes)
+{
+    const tools::InterruptDelay untilTheDraftIsGone;
+    return platform::fileExistsAsSpelled (path) ? platform::replaceFile (path, bytes)
+                                                : platform::replaceFileAsSpelled (path, bytes);
+}
+
+// The preamp's programs are made to play every rate as if it were the engine's own, as they do in the
+// plug-in.
+bool followsRate (std::string_view program)
+{
+    return std::ranges::find (kPreampProgramNames, program) == kPreampProgramNames.end();
+}
+} // namespace
+
 void printProgram (Session& session)
 {
     session.out << "program " << session.engine.programName().view() << "\nlatency "
@@ -33,16 +54,24 @@ void processFile (Session& session, Words arguments)
 
     WaveReader input (CoreRef<CoreFsys>::make (pool), pool);
     input.open (inputPath);
+    if (const auto fault = tools::whyUnplayable (input.channels(), input.rate(), input.isCutOff());
+        ! fault.empty())
+        throw CoreAnsx (inputPath + ": " + fault);
+
     StereoSamples samples;
     samples.fill (std::vector<double> (input.frames()));
     input.readBlock (input.frames(), samples[0].data(), samples[1].data());
     input.close();
 
+    const auto ownRate = std::int32_t (session.engine.effect().currentSampleRate());
+    if (followsRate (session.engine.programName()))
+        session.engine.setSampleRate (input.rate());
     samples = session.engine.process (std::move (samples));
+    session.engine.setSampleRate (ownRate);
 
-    WaveImage output (pool, std::min (input.channels(), 2), input.rate(), input.frames(), true);
+    WaveImage output (pool, input.channels(), input.rate(), input.frames(), true);
     output.writeFrames (input.frames(), samples[0].data(), samples[1].data());
-    if (! platform::replaceFile (outputPath, std::string (output.header()).append (output.data())))
+    if (! replaceFile (outputPath, std::string (output.header()).append (output.data())))
         throw CoreAnsx (outputPath + " could not be written");
     session.out << "wrote " << outputPath << '\n';
 }

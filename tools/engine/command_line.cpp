@@ -1,8 +1,11 @@
 // The console program: opens an engine on a folder, and runs the steps that its command line names.
 #include "tools/engine/command_line.h"
 
+#include "engine/runtime/log/save_failures.h"
+#include "platform/files.h"
 #include "tools/engine/audio_steps.h"
 #include "tools/engine/serve.h"
+#include "tools/files/same_file.h"
 
 #include <filesystem>
 #include <iomanip>
@@ -52,6 +55,21 @@ std::pair<const Step*, Words> readStep (Words words)
     return { &*step, rest.first (count) };
 }
 
+// A later step may play what an earlier one has written.
+void refuseLostFiles (const Plan& plan)
+{
+    std::vector<std::string> used;
+    for (const auto& [step, arguments] : plan.calls)
+        if (step->run == processFile)
+        {
+            used.push_back (platform::exactSpellingOf (arguments[0])); // as the engine finds it
+            const auto& output = arguments[1];
+            if (std::ranges::any_of (used, [&] (auto& file) { return tools::isSameFile (file, output); }))
+                throw CoreAnsx ("--process would replace " + output + ", which it also plays or writes");
+            used.push_back (output);
+        }
+}
+
 // Reads the whole command line before any step runs, so that a slip at its end leaves no work half done.
 Plan readPlan (Words words)
 {
@@ -76,6 +94,7 @@ Plan readPlan (Words words)
 
     for (; ! plan.serves && ! words.empty(); words = words.subspan (1 + plan.calls.back().second.size()))
         plan.calls.push_back (readStep (words));
+    refuseLostFiles (plan);
     return plan;
 }
 
@@ -87,6 +106,8 @@ void runStep (Session& session, const Step& step, Words arguments)
         session.panel.emplace (session.engine);
 
     step.run (session, arguments);
+    if (const auto failure = takeFailedSave(); ! failure.empty())
+        throw CoreAnsx (failure);
 }
 
 void printUsage (std::ostream& out)
@@ -137,6 +158,7 @@ int runCommandLine (Words words, std::ostream& out, std::ostream& errors)
 
         printServer (session);
         printProgram (session);
+        takeFailedSave(); // the boot's, which no step has asked for
         for (const auto& [step, arguments] : plan.calls)
             runStep (session, *step, arguments);
         return 0;

@@ -82,6 +82,19 @@ bool RunningEngine::load (std::string_view name)
     return accepted;
 }
 
+void RunningEngine::setSampleRate (std::int32_t rate)
+{
+    if (rate == std::int32_t (slave->currentSampleRate()))
+        return;
+
+    slave->getChunk(); // leaves the edits in the program's location
+    slave->setSampleRate (float (rate));
+    core().setbi (IntId::updateSampleRate, rate);
+    waitUntilAtRest();
+    core().setbi (IntId::selectProgram, core().getbi (IntId::currentLocation));
+    waitUntilAtRest();
+}
+
 void RunningEngine::settle()
 {
     StereoSamples silence;

@@ -35,6 +35,9 @@ public:
     // Until no boot or load is under way, and all their reports are in.
     void waitUntilAtRest();
 
+    // Loads the program again, with its edits, so that its files are converted to the new rate.
+    void setSampleRate (std::int32_t rate);
+
     // Runs silence through the engine, which ends any fade.
     void settle();
 

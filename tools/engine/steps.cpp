@@ -9,7 +9,7 @@ std::span<const Step> steps()
     static constexpr Step table[] {
         { "--load", "NAME", "loads an item of the first add-on menu, such as \"Pre X1\"", 1, 1, loadProgram,
           false },
-        { "--process", "IN.wav OUT.wav", "runs a file through the engine, and takes the latency off", 2, 2,
+        { "--process", "IN.wav OUT.wav", "plays a file at its own rate, and takes the latency off", 2, 2,
           processFile, false },
         { "--show", "", "prints the panel's page number and its screen", 0, 0, showScreen },
         { "--press", "COLUMN ROW", "presses a cell; both count from 0", 2, 2, pressCell },

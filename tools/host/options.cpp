@@ -1,6 +1,7 @@
 // Reads the host's command line.
 #include "tools/host/options.h"
 
+#include "tools/files/same_file.h"
 #include "tools/host/failure.h"
 
 namespace host
@@ -16,7 +17,7 @@ The options act in this order, however they are given:
   --out FILE.wav        render it offline, to 32-bit float, with the latency removed
   --double              process in double precision
   --block SAMPLES       the block size (512)
-  --save-state FILE     save the module's state
+  --save-state FILE     save the module's state, also over the one that was loaded
   --picture FILE.png    write a picture of the editor, at work on the input if there is one; needs a display)";
 
 namespace
@@ -27,16 +28,36 @@ struct FileOption
 {
     const char* name;
     std::optional<juce::File> Options::*file;
+    const char* meaning;
+    bool isWritten = true;
 };
 
+// None of them may write what one above it has read or written.
 constexpr FileOption fileOptions[] = {
-    { "--demo", &Options::demo },
-    { "--in", &Options::input },
-    { "--out", &Options::output },
-    { "--load-state", &Options::stateToLoad },
-    { "--save-state", &Options::stateToSave },
-    { "--picture", &Options::picture },
+    { "--load-state", &Options::stateToLoad, "loaded state", false },
+    { "--demo", &Options::demo, "demo signal" },
+    { "--in", &Options::input, "input", false }, // may be the demo
+    { "--out", &Options::output, "output" },
+    { "--save-state", &Options::stateToSave, "saved state" },
+    { "--picture", &Options::picture, "picture" },
 };
+
+void refuseLostFiles (const Options& options)
+{
+    const auto pathOf = [&] (const FileOption& option)
+    { return (options.*option.file)->getFullPathName().toStdString(); };
+
+    for (const auto* later = std::begin (fileOptions); later != std::end (fileOptions); ++later)
+        for (const auto* earlier = std::begin (fileOptions); earlier != later; ++earlier)
+        {
+            const bool changesState =
+                earlier->file == &Options::stateToLoad && later->file == &Options::stateToSave;
+            if (later->isWritten && ! changesState && options.*later->file && options.*earlier->file
+                && tools::isSameFile (pathOf (*later), pathOf (*earlier)))
+                throw Failure (*(options.*later->file), juce::String ("the ") + later->meaning
+                                                            + " would replace the " + earlier->meaning);
+        }
+}
 
 juce::File toFile (const juce::String& path)
 {
@@ -99,6 +120,7 @@ Options parseOptions (const juce::StringArray& arguments)
         throw Failure ("--out needs --in");
     if (options.input && ! options.output && ! options.picture)
         throw Failure ("--in needs --out or --picture");
+    refuseLostFiles (options);
     return options;
 }
 } // namespace host

@@ -1,11 +1,22 @@
 // WAV files through JUCE's reader and writer. Where these fail silently, a Failure is thrown.
 #include "tools/host/wave_file.h"
 
+#include "tools/files/playable_audio.h"
 #include "tools/host/failure.h"
+
+#include <filesystem>
 
 namespace host
 {
-constexpr int lowestRate = 8000, highestRate = 768000;
+namespace
+{
+// Unlike a write, a rename would also replace a write-protected file, or a device.
+bool mayBeReplaced (const juce::File& file)
+{
+    const std::filesystem::path path (reinterpret_cast<const char8_t*> (file.getFullPathName().toRawUTF8()));
+    return ! file.exists() || (std::filesystem::is_regular_file (path) && file.hasWriteAccess());
+}
+} // namespace
 
 WaveInput::WaveInput (const juce::File& fileToRead) : file (fileToRead)
 {
@@ -19,13 +30,12 @@ WaveInput::WaveInput (const juce::File& fileToRead) : file (fileToRead)
     reader.reset (juce::WavAudioFormat().createReaderFor (stream.release(), true));
     if (reader == nullptr)
         throw Failure (file, "not a WAV file");
-    if (reader->numChannels > 2)
-        throw Failure (file,
-                       juce::String (reader->numChannels) + " channels; only mono and stereo are played");
-    if (sampleRate() < lowestRate || sampleRate() > highestRate)
-        throw Failure (file, "a sample rate of " + juce::String (sampleRate(), 0) + " Hz cannot be played");
-    if (length() > file.getSize() / std::max (1u, reader->numChannels * reader->bitsPerSample / 8))
-        throw Failure (file, "the file is shorter than its header says");
+
+    const auto frameBytes = std::max (1u, reader->numChannels * reader->bitsPerSample / 8);
+    const auto fault = tools::whyUnplayable (int (reader->numChannels), juce::int64 (sampleRate()),
+                                             length() > file.getSize() / frameBytes);
+    if (! fault.empty())
+        throw Failure (file, fault);
 }
 
 void WaveInput::read (juce::AudioBuffer<float>& block, juce::int64 start)
@@ -36,25 +46,40 @@ void WaveInput::read (juce::AudioBuffer<float>& block, juce::int64 start)
 
 WaveOutput::WaveOutput (const juce::File& file, double sampleRate) : draft (file)
 {
-    auto stream = file.isDirectory() ? nullptr : draft.getFile().createOutputStream();
-    if (stream == nullptr)
+    auto newStream = mayBeReplaced (file) ? draft.getFile().createOutputStream() : nullptr;
+    if (newStream == nullptr)
         fail();
 
-    writer.reset (juce::WavAudioFormat().createWriterFor (stream.release(), sampleRate, 2, 32, {}, 0));
+    stream = newStream.get();
+    writer.reset (juce::WavAudioFormat().createWriterFor (newStream.release(), sampleRate, 2, 32, {}, 0));
 }
 
 void WaveOutput::write (const juce::AudioBuffer<float>& block, int start, int count)
 {
+    stopIfInterrupted();
     if (! writer->writeFromAudioSampleBuffer (block, start, count))
         fail();
 }
 
 void WaveOutput::finish()
 {
-    const auto flushed = writer->flush();
+    const auto size = stream->getPosition();
+    const bool headerIsWritten = writer->flush();
+    stream->flush();
+    const bool isFlushed = headerIsWritten && stream->getStatus().wasOk();
     writer.reset();
-    if (! flushed || ! draft.overwriteTargetFileWithTemporary())
+
+    // The stream doesn't tell when the end of the samples was cut off: only their place in the file is
+    // missing.
+    stopIfInterrupted();
+    if (! isFlushed || draft.getFile().getSize() != size || ! draft.overwriteTargetFileWithTemporary())
         fail();
+}
+
+void WaveOutput::stopIfInterrupted() const
+{
+    if (interrupts.isPending())
+        throw Failure ("interrupted");
 }
 
 void WaveOutput::fail() const

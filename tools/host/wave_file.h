@@ -1,6 +1,8 @@
 // WAV files in and out, block by block, so that an album need not fit into memory.
 #pragma once
 
+#include "tools/files/interrupt_delay.h"
+
 #include <juce_audio_formats/juce_audio_formats.h>
 
 namespace host
@@ -22,7 +24,7 @@ private:
     std::unique_ptr<juce::AudioFormatReader> reader;
 };
 
-// A stereo file of 32-bit floats. What was at its place stays until finish(), so it may be the input.
+// A stereo file of 32-bit floats. What was at its place stays until all is written.
 class WaveOutput
 {
 public:
@@ -32,9 +34,12 @@ public:
     void finish();
 
 private:
+    void stopIfInterrupted() const;
     [[noreturn]] void fail() const;
 
+    const tools::InterruptDelay interrupts; // the draft goes before one ends the program
     juce::TemporaryFile draft;
+    juce::FileOutputStream* stream = nullptr; // the writer's
     std::unique_ptr<juce::AudioFormatWriter> writer;
 };
 } // namespace host

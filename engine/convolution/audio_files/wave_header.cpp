@@ -115,6 +115,7 @@ WaveLayout readWaveHeader (std::int64_t fileSize, const ReadBytes& read)
     const auto& dialect = dialectOf (fileSize, read);
     std::optional<WaveFormat> format;
     std::int64_t dataOffset = 0, dataBytes = 0;
+    bool isCutOff = false;
 
     // The RIFF chunk's size is ignored: a recording that was cut off leaves it wrong.
     for (std::int64_t offset = dialect.firstChunkOffset(); ! format || dataOffset == 0;)
@@ -125,8 +126,8 @@ WaveLayout readWaveHeader (std::int64_t fileSize, const ReadBytes& read)
                                    : "the file ends before its format chunk");
 
         const auto head = read (offset, dialect.headBytes());
-        const auto size =
-            std::int64_t (std::min<std::uint64_t> (contentSize (dialect, head), fileSize - content));
+        const auto statedSize = contentSize (dialect, head);
+        const auto size = std::int64_t (std::min<std::uint64_t> (statedSize, fileSize - content));
 
         if (head.starts_with (dialect.format))
             format =
@@ -135,10 +136,11 @@ WaveLayout readWaveHeader (std::int64_t fileSize, const ReadBytes& read)
         {
             dataOffset = content;
             dataBytes = size;
+            isCutOff = statedSize > std::uint64_t (size);
         }
         offset = content + (size + dialect.alignment - 1) / dialect.alignment * dialect.alignment;
     }
-    return { *format, dataOffset, dataBytes / format->bytesPerFrame() };
+    return { *format, dataOffset, dataBytes / format->bytesPerFrame(), isCutOff };
 }
 
 EngineBytes makeWaveHeader (const WaveFormat& format, std::int32_t frames)

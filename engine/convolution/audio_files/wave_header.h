@@ -28,6 +28,7 @@ struct WaveLayout
     WaveFormat format;
     std::int64_t dataOffset = 0;
     std::int64_t frames = 0; // the whole ones that are really there
+    bool isCutOff = false;   // the header promises more
 };
 
 // Gives exactly that many bytes, valid until the next call, or throws CoreAnsx.

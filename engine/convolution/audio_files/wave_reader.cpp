@@ -155,6 +155,7 @@ void WaveReader::load (std::string_view path)
     samples = change.from == change.to ? std::move (decoded) : converted (pool, decoded, change);
     format = layout.format;
     fileFrames = std::int32_t (layout.frames);
+    cutOff = layout.isCutOff;
     ratio = change.ratio();
 }
 

@@ -31,6 +31,7 @@ public:
     std::int32_t frames() const { return fileFrames; }
     std::int32_t rate() const { return format.rate; }
     int channels() const { return format.channels; }
+    bool isCutOff() const { return cutOff; } // its header promises more frames
 
     // Converted frames per frame of the file, and how many there are to read.
     double rateRatio() const { return ratio; }
@@ -49,6 +50,7 @@ private:
 
     WaveFormat format;
     std::int32_t fileFrames = 0, position = 0;
+    bool cutOff = false;
     double ratio = 1;
     MultiChannelBuffer samples;
 };

@@ -3,7 +3,7 @@
 
 #include "engine/documents/keywords/keywords.h"
 #include "engine/processor/configuration/setting_keys.h"
-#include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/log/save_failures.h"
 #include "engine/runtime/text/text_editing.h"
 #include "engine/stages/modulators/midi_controller_map.h"
 
@@ -120,7 +120,7 @@ bool saveSetup (Configuration& configuration, const MidiControllerMap& midiMap, 
         }
     }
 
-    engineLogError ({ "The settings could not be saved to ", source.path }, 1);
+    reportFailedSave ({ "The settings could not be saved to ", source.path });
     return false;
 }
 } // namespace vorlan

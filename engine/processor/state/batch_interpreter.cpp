@@ -2,7 +2,7 @@
 #include "engine/processor/state/batch_interpreter.h"
 
 #include "engine/processor/state/parameter_memory.h"
-#include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/log/save_failures.h"
 #include "engine/runtime/text/text_editing.h"
 #include "platform/clock.h"
 
@@ -227,7 +227,7 @@ void BatchInterpreter::readList()
 void BatchInterpreter::saveBank()
 {
     if (const auto name = store.get (kList); ! parts.library.writeListFile (name, number (kBank)))
-        engineLogError ({ "the bank can't be saved as ", name }, 1);
+        reportFailedSave ({ "the bank can't be saved as ", name });
 }
 
 // ---- Loads. A location that is not in use stands for the next one that is.

@@ -5,7 +5,7 @@
 #include "engine/runtime/files/folders.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/text_files.h"
-#include "engine/runtime/log/engine_log.h"
+#include "engine/runtime/log/save_failures.h"
 #include "engine/runtime/text/text_editing.h"
 #include "engine/storage/extraction.h"
 #include "platform/files.h"
@@ -65,9 +65,8 @@ bool ProgramStore::maySave() const
     if (hasOwnFile && playsCurrentLocation())
         return true;
 
-    engineLogError ({ "nothing is saved: the program of location ", intToText (location),
-                      hasOwnFile ? " is not the one that plays" : " has no file of its own" },
-                    1);
+    reportFailedSave ({ "nothing is saved: the program of location ", intToText (location),
+                        hasOwnFile ? " is not the one that plays" : " has no file of its own" });
     return false;
 }
 
@@ -99,14 +98,14 @@ void ProgramStore::storeProgram()
     const auto name = parts.library.locationProgramFile (location).name;
 
     // Another processor may have taken a new name since this program got it.
-    if (parts.library.locationExtraText (location) == texts::none && ! isFree (name))
-        return;
+    const bool mayUseName = parts.library.locationExtraText (location) != texts::none || isFree (name);
 
     const auto write = parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer
                                                                  : &ProgramStore::writeLooseFile;
-    if (! namesFile (bareName) || ! staysInFolder (bareName) || ! (this->*write) (name, programText()))
+    if (! mayUseName || ! namesFile (bareName) || ! staysInFolder (bareName)
+        || ! (this->*write) (name, programText()))
     {
-        engineLogError ({ "the program can't be saved as ", name }, 1);
+        reportFailedSave ({ "the program can't be saved as ", name });
         return;
     }
 
@@ -164,8 +163,13 @@ void ProgramStore::saveProgramAs (std::string_view name)
     restoreDeletedLocation();
     const std::int32_t original = parts.status.currentLocation;
     const auto version = nextFreeLocation();
-    if (version <= 0 || ! maySave() || ! acceptsNewName (name))
+    if (! maySave())
         return;
+    if (version <= 0 || ! acceptsNewName (name))
+    {
+        reportFailedSave ({ "the program can't be saved as ", name });
+        return;
+    }
 
     parts.library.copyLocation (original, version);
     parts.library.reloadLocation (original);

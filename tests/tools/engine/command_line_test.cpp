@@ -7,7 +7,12 @@
 #include <gtest/gtest.h>
 
 #include <iomanip>
+#include <iterator>
 #include <sstream>
+
+#ifndef _WIN32
+#include "tests/support/full_disk.h"
+#endif
 
 namespace test
 {
@@ -17,11 +22,23 @@ using namespace vorlan;
 
 struct CommandLine : testing::Test
 {
-    CommandLine()
+    CommandLine() { write ("ïn.wav", 2, 48000, { 0.5, 0.0, 0.0 }, { 0.0, 0.0, -0.5 }); }
+
+    std::string write (std::string_view name, int channels, int rate, const std::vector<double>& left,
+                       const std::vector<double>& right) const
     {
-        WaveImage image (pool, 2, 48000, 3);
-        image.writeFrames (3, std::data ({ 0.5, 0.0, 0.0 }), std::data ({ 0.0, 0.0, -0.5 }));
-        folder.write ("ïn.wav", std::string (image.header()).append (image.data()));
+        const auto frames = int (left.size());
+        WaveImage image (pool, channels, rate, frames);
+        image.writeFrames (frames, left.data(), right.data());
+        return folder.write (name, std::string (image.header()).append (image.data()));
+    }
+
+    // Its third program is a kernel alone.
+    std::string copyPanelFixture() const
+    {
+        std::filesystem::copy (REPOSITORY_FOLDER "tests/engine/panel/pages/fixture", folder.path ("panel"),
+                               std::filesystem::copy_options::recursive);
+        return folder.path ("panel");
     }
 
     int run (std::vector<std::string> words)
@@ -54,6 +71,62 @@ TEST_F (CommandLine, saturatesAFileWithoutMovingIt)
         EXPECT_NEAR (samples[i], i == 0 ? 0.485003 : i == 5 ? -0.485003 : 0, 1e-6) << i;
 }
 
+TEST_F (CommandLine, playsAFileAtItsOwnRate)
+{
+    std::vector<double> echo (1000), impulse (2000), played (2000);
+    echo[441] = impulse[0] = 1;
+    const auto fixture = copyPanelFixture();
+    write ("panel/Kernels/Decay.wav", 2, 44100, echo, echo);
+
+    for (const int rate : { 44100, 88200 })
+    {
+        const auto file = write ("impulse.wav", 1, rate, impulse, impulse);
+        ASSERT_EQ (run ({ fixture, "--request", "3", "--process", file, output }), 0) << errors.str();
+
+        WaveReader written (CoreRef<CoreFsys>::make (pool), pool);
+        written.open (output);
+        EXPECT_EQ (std::pair (written.rate(), written.channels()), std::pair (rate, 1));
+        written.readBlock (2000, played.data(), played.data());
+        // The echo comes after 10 ms. The fixture's engine is late by a block.
+        EXPECT_EQ (std::ranges::max_element (played) - played.begin(), 1024 + rate / 100);
+    }
+}
+
+TEST_F (CommandLine, replacesNoFileThatItHasPlayedOrWritten)
+{
+    const auto sound = folder.read ("ïn.wav"), second = folder.path ("second.wav");
+    const auto link = folder.path ("link.wav");
+    std::filesystem::create_hard_link (std::u8string (input.begin(), input.end()), link);
+
+    for (const auto& files : { std::vector { input, input },
+                               { input, link },
+                               { input, output, output, input },
+                               { input, output, link, output } })
+    {
+        std::vector<std::string> words { kShippedFolder };
+        for (std::size_t i = 0; i < files.size(); i += 2)
+            words.insert (words.end(), { "--process", files[i], files[i + 1] });
+
+        EXPECT_EQ (run (words), 1);
+        EXPECT_NE (errors.str().find ("would replace " + files.back()), std::string::npos) << errors.str();
+        EXPECT_FALSE (folder.holds ("out.wav"));
+        EXPECT_TRUE (folder.read ("ïn.wav") == sound);
+    }
+
+    EXPECT_EQ (run ({ kShippedFolder, "--process", input, output, "--process", output, second }), 0)
+        << errors.str();
+}
+
+#ifndef _WIN32
+TEST_F (CommandLine, aNameInOtherLettersIsAnotherFile)
+{
+    folder.write ("Out.wav", "old");
+    ASSERT_EQ (run ({ kShippedFolder, "--process", input, output }), 0) << errors.str();
+    EXPECT_EQ (folder.read ("Out.wav"), "old");
+    EXPECT_TRUE (folder.holds ("out.wav"));
+}
+#endif
+
 TEST_F (CommandLine, showsAndWorksThePanel)
 {
     const auto printed = [&] (const std::string& steps)
@@ -84,11 +157,34 @@ TEST_F (CommandLine, showsAndWorksThePanel)
     EXPECT_EQ (std::ranges::count (screen, '\n'), 1 + 14 + 3);
 }
 
+#ifndef _WIN32
+TEST_F (CommandLine, tellsWhatThePanelCouldNotSave)
+{
+    const auto fixture = copyPanelFixture();
+    for (const auto& [steps, file] : { std::pair { "--press 42 1", "Programs/Studio.xml" },
+                                       { "--press 22 13 --press 53 1", "ORVANTHELIUM" },
+                                       { "--press 42 13 --drag 17 4 0 -300 --press 53 3", "A.xml" } })
+    {
+        std::vector<std::string> words { fixture };
+        std::istringstream stream (steps);
+        words.insert (words.end(), std::istream_iterator<std::string> (stream), {});
+
+        const FullDisk disk (100);
+        EXPECT_EQ (run (words), 1) << steps;
+        EXPECT_NE (errors.str().find (file), std::string::npos) << errors.str();
+    }
+}
+#endif
+
 TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
 {
     const ContentCopy damaged;
     damaged.write (kEngineFiles + "Programs/X1.xml", "<A>1</A></A>");
     damaged.writeConfiguration ("Huge.XML", "<WORKBUFFER>2000000000</WORKBUFFER>");
+
+    const auto surround = write ("surround.wav", 6, 48000, { 0.5 }, { 0.5 });
+    const auto slow = write ("slow.wav", 2, 7999, { 0.5 }, { 0.5 });
+    const auto cut = folder.write ("cut.wav", folder.read ("ïn.wav").substr (0, 60));
 
     struct Case
     {
@@ -108,6 +204,10 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
            { { damaged.path(), "--configuration", "Huge.XML" }, "no processor could be built" },
            { { damaged.path(), "--load", "Pre X1" }, "could not be loaded" },
            { { kShippedFolder, "--process", folder.path ("none.wav"), output }, "none.wav" },
+           { { kShippedFolder, "--process", surround, output },
+             "surround.wav: 6 channels; only mono and stereo" },
+           { { kShippedFolder, "--process", slow, output }, "slow.wav: a sample rate of 7999 Hz" },
+           { { kShippedFolder, "--process", cut, output }, "cut.wav: the file is shorter than its header" },
            { { kShippedFolder, "--process", input, folder.path ("no/out.wav") }, "could not be written" } })
     {
         EXPECT_EQ (run (c.words), 1) << c.mentions;

@@ -1,5 +1,13 @@
 // The console host as its user meets it, with the real module inside.
+#include "engine/convolution/audio_files/wave_image.h"
+#include "tests/support/child_process.h"
 #include "tests/tools/host/host_runs.h"
+
+#include <filesystem>
+
+#ifndef _WIN32
+#include "tests/support/full_disk.h"
+#endif
 
 namespace test
 {
@@ -13,9 +21,9 @@ protected:
     juce::File file (const std::string& name) const { return fileAt (folder.path (name)); }
 
     // Names of sounds and states are files in the test's folder.
-    Outcome run (const juce::String& options) const
+    Outcome run (const juce::String& options, juce::StringArray command = {}) const
     {
-        juce::StringArray command { fileAt (HOST_PROGRAM).getFullPathName(), module.getFullPathName() };
+        command.addArray ({ fileAt (HOST_PROGRAM).getFullPathName(), module.getFullPathName() });
         for (const auto& word : juce::StringArray::fromTokens (options, false))
             command.add (word.endsWith (".wav") || word.endsWith (".state")
                              ? file (word.toStdString()).getFullPathName()
@@ -80,12 +88,116 @@ TEST_F (Host, aSavedStateSoundsLikeTheSettingsThatMadeIt)
     EXPECT_EQ (largestDifference (master ("--load-state a.state"), bySettings), 0);
 }
 
-TEST_F (Host, mayWriteOverItsInput)
+TEST_F (Host, refusesToWriteAFileThatItUsesOtherwise)
+{
+    const auto mix = folder.read ("in.wav");
+    folder.makeFolder ("folder");
+    std::filesystem::create_hard_link (folder.path ("in.wav"), folder.path ("linked.wav"));
+
+    struct Case
+    {
+        const char *options, *line;
+    };
+    for (const auto& c :
+         { Case { "--out in.wav", "in.wav: the output would replace the input" },
+           { "--out linked.wav", "linked.wav: the output would replace the input" },
+           { "--out folder/../in.wav", "in.wav: the output would replace the input" },
+           { "--out out.wav --save-state in.wav", "in.wav: the saved state would replace the input" },
+           { "--out out.wav --save-state folder/../out.wav", "the saved state would replace the output" },
+           { "--picture in.wav", "in.wav: the picture would replace the input" },
+           { "--out out.wav --demo out.wav", "out.wav: the output would replace the demo signal" } })
+    {
+        const auto outcome = run (juce::String ("--in in.wav ") + c.options);
+        EXPECT_EQ (outcome.exitCode, 1) << c.options;
+        EXPECT_TRUE (outcome.output.contains (c.line)) << outcome.output;
+        EXPECT_FALSE (folder.holds ("out.wav")) << c.options;
+        EXPECT_TRUE (folder.read ("in.wav") == mix) << c.options;
+    }
+}
+
+TEST_F (Host, playsItsOwnDemoAndChangesAStateInItsPlace)
+{
+    ASSERT_EQ (run ("--set Gain_In=3 --save-state a.state").exitCode, 0);
+    ASSERT_EQ (run ("--load-state a.state --set Gain_Out=-3 --save-state a.state").exitCode, 0);
+    const auto outcome = run ("--load-state a.state --demo demo.wav --in demo.wav --out out.wav --list");
+    EXPECT_EQ (outcome.exitCode, 0) << outcome.output;
+    EXPECT_TRUE (outcome.output.contains ("\"3.0\"") && outcome.output.contains ("\"-3.0\""))
+        << outcome.output;
+}
+
+TEST_F (Host, playsSamplesOf64Bits)
 {
     const auto expected = master ("--set Gain_In=3");
-    ASSERT_EQ (run ("--in in.wav --out in.wav --set Gain_In=3").exitCode, 0);
-    EXPECT_EQ (largestDifference (readSound (file ("in.wav")), expected), 0);
+
+    std::vector<double> left (input.getReadPointer (0), input.getReadPointer (0) + input.getNumSamples());
+    std::vector<double> right (input.getReadPointer (1), input.getReadPointer (1) + input.getNumSamples());
+    vorlan::WaveImage image (vorlan::CoreRef<vorlan::CorePool>::make(), 2, 48000, input.getNumSamples(),
+                             true);
+    image.writeFrames (input.getNumSamples(), left.data(), right.data());
+    auto wave = std::string (image.header()).append (image.data());
+    folder.write ("in.wav", wave);
+    EXPECT_EQ (largestDifference (master ("--set Gain_In=3"), expected), 0);
+
+    // The same as WAVE_FORMAT_EXTENSIBLE.
+    using namespace std::string_literals;
+    wave.replace (16, 6, "\x28\0\0\0\xfe\xff"s);
+    wave.insert (36, "\x16\0\x40\0\x03\0\0\0\x03\0\0\0\0\0\x10\0\x80\0\0\xaa\0\x38\x9b\x71"s);
+    folder.write ("in.wav", wave);
+    EXPECT_EQ (largestDifference (master ("--set Gain_In=3"), expected), 0);
 }
+
+#ifndef _WIN32
+TEST_F (Host, aFullDiskIsAnErrorAndLeavesTheOldFiles)
+{
+    struct Case
+    {
+        rlim_t room;
+        const char *options, *line;
+    };
+    for (const auto& c : { Case { 100, "--save-state a.state", "a.state: cannot write the state" },
+                           { 1000, "--in in.wav --out a.state", "a.state: cannot write the file" },
+                           // The last of the master's 48104 bytes are still in a buffer when the render ends.
+                           { 48000, "--in in.wav --out a.state", "a.state: cannot write the file" },
+                           // The display needs some room too.
+                           { 100'000, "--picture a.state", "a.state: cannot write the picture" } })
+    {
+        folder.write ("a.state", "old");
+        const bool isPicture = juce::String (c.options).startsWith ("--picture");
+        const auto outcome = [&]
+        {
+            const FullDisk disk (c.room); // the programs that it starts have the same limit
+            return run (c.options, isPicture ? juce::StringArray (REPOSITORY_FOLDER "scripts/with-display")
+                                             : juce::StringArray());
+        }();
+        EXPECT_EQ (outcome.exitCode, 1) << c.options;
+        EXPECT_TRUE (outcome.output.contains (c.line)) << outcome.output;
+        EXPECT_EQ (folder.read ("a.state"), "old") << c.options;
+        EXPECT_EQ (fileAt (folder.path()).getNumberOfChildFiles (juce::File::findFiles), 2) << c.options;
+    }
+}
+
+TEST_F (Host, anInterruptedRenderLeavesNothingBehind)
+{
+    writeSound (file ("in.wav"), noise (100 * 48000));
+    folder.write ("out.wav", "old");
+    const auto countFiles = [this]
+    { return fileAt (folder.path()).getNumberOfChildFiles (juce::File::findFiles); };
+
+    for (const int signal : { SIGINT, SIGTERM, SIGHUP })
+    {
+        ChildProcess program ({ HOST_PROGRAM, module.getFullPathName().toStdString(), "--in",
+                                folder.path ("in.wav"), "--out", folder.path ("out.wav"), "--block", "16" });
+        for (int tries = 0; tries < 1000 && countFiles() < 3; ++tries)
+            juce::Thread::sleep (10);
+        ASSERT_EQ (countFiles(), 3) << "the render has no draft";
+
+        program.sendSignal (signal);
+        EXPECT_EQ (program.wait(), -1) << "not ended by the signal";
+        EXPECT_EQ (countFiles(), 2) << signal;
+        EXPECT_EQ (folder.read ("out.wav"), "old");
+    }
+}
+#endif
 
 TEST_F (Host, theProductFolderWorksWhereverItIsPut)
 {

@@ -1,6 +1,7 @@
 // Shows the editor on the display and photographs its window.
 #include "tools/host/hosting/editor_picture.h"
 
+#include "platform/files.h"
 #include "tools/host/failure.h"
 #include "tools/host/wave_file.h"
 
@@ -63,9 +64,10 @@ juce::Image photograph (const juce::Component& editor)
 
 void writePng (const juce::Image& image, const juce::File& file)
 {
-    juce::FileOutputStream stream (file);
-    if (! stream.openedOk() || ! stream.setPosition (0) || stream.truncate().failed()
-        || ! juce::PNGImageFormat().writeImageToStream (image, stream))
+    juce::MemoryOutputStream png;
+    if (! juce::PNGImageFormat().writeImageToStream (image, png)
+        || ! platform::replaceFileAsSpelled (file.getLinkedTarget().getFullPathName().toStdString(),
+                                             { static_cast<const char*> (png.getData()), png.getDataSize() }))
         throw Failure (file, "cannot write the picture");
 }
 } // namespace

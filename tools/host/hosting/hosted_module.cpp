@@ -1,6 +1,7 @@
 // Loads a module through JUCE's VST3 hosting.
 #include "tools/host/hosting/hosted_module.h"
 
+#include "platform/files.h"
 #include "tools/host/failure.h"
 #include "tools/host/hosting/parameter_text.h"
 
@@ -52,8 +53,8 @@ void HostedModule::saveState (const juce::File& file)
 {
     juce::MemoryBlock state;
     instance->getStateInformation (state);
-    if (file.isDirectory() || ! file.getParentDirectory().isDirectory()
-        || ! file.replaceWithData (state.getData(), state.getSize()))
+    if (! platform::replaceFileAsSpelled (file.getFullPathName().toStdString(),
+                                          { state.begin(), state.getSize() }))
         throw Failure (file, "cannot write the state");
 }
 
