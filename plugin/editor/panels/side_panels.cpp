@@ -200,23 +200,6 @@ const juce::PopupMenu& RightSideControls::buildPresetMenu()
     return presetMenu.items;
 }
 
-// The framework's own tolerances, which it applies only to presses in one and the same window.
-bool RightSideControls::Press::isDoubleClickWith (const Press& earlier) const
-{
-    const auto milliseconds = (time - earlier.time).inMilliseconds(); // none after a choice by key
-    return milliseconds > 0 && milliseconds < juce::MouseEvent::getDoubleClickTimeout()
-           && place.getDistanceFrom (earlier.place) < (byFinger ? 25.0f : 8.0f);
-}
-
-RightSideControls::Press RightSideControls::lastPress() const
-{
-    const auto& sources = juce::Desktop::getInstance().getMouseSources();
-    const auto& latest =
-        *std::ranges::max_element (sources, {}, &juce::MouseInputSource::getLastMouseDownTime);
-    return { latest.getLastMouseDownTime(), getLocalPoint (nullptr, latest.getLastMouseDownPosition()),
-             latest.isTouch() };
-}
-
 void RightSideControls::showPresetMenu()
 {
     // The result arrives with a later message, by which time the host may have closed the window.
@@ -232,17 +215,12 @@ void RightSideControls::showPresetMenu()
 
     buildPresetMenu();
     presetMenuIsOpen = true;
-    pressBeforeMenu = lastPress();
     presetMenu.items.showMenuAsync (options, onResult);
 }
 
 void RightSideControls::handlePresetMenuResult (int id)
 {
     presetMenuIsOpen = false;
-
-    // The menu opens under the mouse, so a double-click on its button would choose the first item.
-    if (lastPress().isDoubleClickWith (pressBeforeMenu))
-        return;
 
     if (id == PresetMenu::deleteCurrent)
         deleteCurrentPreset();

@@ -58,17 +58,6 @@ public:
     LitButton midSoloButton { artwork::Picture::litS }, sideSoloButton { artwork::Picture::litM };
 
 private:
-    // Of the mouse or of a finger.
-    struct Press
-    {
-        bool isDoubleClickWith (const Press& earlier) const;
-
-        juce::Time time;          // by the clock of the events themselves, which is not the system's
-        juce::Point<float> place; // in this panel, whatever the display's scale
-        bool byFinger = false;
-    };
-    Press lastPress() const;
-
     void showPresetMenu();
     void loadPreset (const juce::String& name);
     void showSaveDialog();
@@ -87,7 +76,6 @@ private:
 
     PresetMenu presetMenu;
     bool presetMenuIsOpen = false;
-    Press pressBeforeMenu;
     std::unique_ptr<juce::FileChooser> saveChooser;
     SafePointer<Component> messageBox;
 };

@@ -1,5 +1,6 @@
 // Who gets keys and clicks while the window lies within a host's, through the X server.
 #include "plugin/editor/editor_window.h"
+#include "tests/plugin/editor/support/simulated_screen.h"
 #include "tests/plugin/support/processor_fixture.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +10,7 @@
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -36,7 +38,7 @@ public:
 
     void* handle() const { return reinterpret_cast<void*> (frameOfPlugin); }
 
-    void click (const juce::Component& target, int times = 1)
+    void pointAt (const juce::Component& target)
     {
         const auto centre =
             target.getTopLevelComponent()->getLocalPoint (&target, target.getLocalBounds().getCentre());
@@ -46,7 +48,11 @@ public:
                           centre.x + tries % 2, centre.y);
             runMessages (50);
         }
+    }
 
+    void click (const juce::Component& target, int times = 1)
+    {
+        pointAt (target);
         for (int i = 0; i < times; ++i)
             for (const bool down : { true, false })
                 XTestFakeButtonEvent (display.get(), Button1, down, CurrentTime);
@@ -165,6 +171,26 @@ TEST_F (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
         test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 0; }));
     EXPECT_EQ (host.numKeysHeard(), 0);
     EXPECT_TRUE (host.hearsTheSpaceBar());
+}
+
+TEST_F (Keyboard, choosesNoPresetThatOnlyLiesUnderTheMouse)
+{
+    const auto isMenuOpen = [] { return juce::Component::getNumCurrentlyModalComponents() == 1; };
+    host.click (editor().rightSide.presetMenuButton);
+    ASSERT_TRUE (test::runMessagesUntil (isMenuOpen));
+
+    auto* const menu = juce::Component::getCurrentlyModalComponent();
+    const auto isDefault = [] (auto* item)
+    { return item->getAccessibilityHandler()->getTitle() == "Default"; };
+    const auto item = std::ranges::find_if (menu->getChildren(), isDefault);
+    ASSERT_NE (item, menu->getChildren().end());
+    host.pointAt (**item);
+
+    for (const auto key : { XK_space, XK_Return, XK_Escape })
+        host.press (key);
+    ASSERT_TRUE (test::runMessagesUntil ([&] { return ! isMenuOpen(); }));
+    test::runWaitingMessages();
+    EXPECT_EQ (fixture.processor.presetManager.getCurrentPreset(), "");
 }
 
 TEST_F (Keyboard, returnsToTheHostThoughTheFieldThatHadItIsClosed)

@@ -118,30 +118,6 @@ TEST_F (Presets, aClickOpensTheMenuAndLeavesItsButtonDark)
     EXPECT_FALSE (editor->rightSide.presetMenuButton.getToggleState());
 }
 
-TEST_F (Presets, aQuickChoiceLoadsOneUnlessItIsADoubleClickOnTheirButton)
-{
-    struct Case
-    {
-        float scale;
-        int pixelsMoved, width;
-    };
-
-    addPreset (factory, "Default", 10);
-    for (const auto& c : { Case { 1, 0, 100 }, { 1, 6, 100 }, { 1, 12, 10 }, { 2, 12, 100 }, { 2, 24, 10 } })
-    {
-        set ("WidthLow", 100);
-        editor->setScaleFactor (c.scale);
-        screen.show (*editor);
-
-        const auto button = screen.centreOf (editor->rightSide.presetMenuButton);
-        screen.click (button);
-        screen.clickAgain (button.translated (0, c.pixelsMoved));
-        pressInMenu ({ KeyPress::downKey, KeyPress::returnKey }); // in place of the mouse, see openPresetMenu
-        test::runWaitingMessages();
-        EXPECT_EQ (get ("WidthLow"), c.width) << c.pixelsMoved << " pixels at " << c.scale;
-    }
-}
-
 TEST_F (Presets, areGroupedByTheBeginningOfTheirNames)
 {
     for (const auto* name :

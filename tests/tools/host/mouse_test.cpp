@@ -10,18 +10,23 @@ namespace
 class ShownModule : public PlayedModule
 {
 public:
-    explicit ShownModule (int x, float scaleOfView = 1) : scale (scaleOfView)
+    explicit ShownModule (int x, float scaleOfView = 1, int y = 0) : scale (scaleOfView)
     {
         auto* view = plugin.createEditorIfNeeded();
         view->setScaleFactor (scale);
         window.setTitleBarHeight (0);
         window.setContentOwned (view, true);
-        window.setTopLeftPosition (x, 0);
-        window.setVisible (true);
-        run (1000);
+        window.setTopLeftPosition (x, y);
+        show (true);
     }
 
     ~ShownModule() { close(); }
+
+    void show (bool isVisible)
+    {
+        window.setVisible (isVisible);
+        run (1000);
+    }
 
     void close() { window.clearContentComponent(); }
 
@@ -37,13 +42,16 @@ public:
         }
     }
 
+    void hold (bool down, unsigned mouseButton = Button1)
+    {
+        XTestFakeButtonEvent (display.get(), mouseButton, down, CurrentTime);
+        run (100);
+    }
+
     void press (unsigned mouseButton = Button1)
     {
-        for (const bool down : { true, false })
-        {
-            XTestFakeButtonEvent (display.get(), mouseButton, down, CurrentTime);
-            run (100);
-        }
+        hold (true, mouseButton);
+        hold (false, mouseButton);
         run (300);
     }
 
@@ -51,18 +59,6 @@ public:
     {
         pointAt (x, y);
         press();
-    }
-
-    // The X server keeps the time, so that a busy machine doesn't make two clicks of it. The second press is
-    // long, since a menu takes no choice in its first 250 ms.
-    void doubleClickSlowly()
-    {
-        for (const int held : { 20, 500 })
-        {
-            XTestFakeButtonEvent (display.get(), Button1, true, 200);
-            XTestFakeButtonEvent (display.get(), Button1, false, held);
-        }
-        run (1500);
     }
 
     void takeFocusBack()
@@ -144,15 +140,56 @@ TEST (Mouse, choosesAPresetThoughTheHostTakesTheFocusBack)
     }
 }
 
-TEST (Mouse, loadsNoPresetByADoubleClickOnTheMenusButton)
+// The menu opens towards the middle of the screen, so a hand that trembles is now over it, now beside it.
+TEST (Mouse, closesThePresetMenuByASecondClickOnItsButton)
+{
+    struct Case
+    {
+        int windowX, windowY;
+        float scale;
+        juce::Point<int> itemWithDefaults;
+    };
+
+    const juce::Point button (895, 202);
+    for (const auto& c : { Case { -300, 0, 1.5f, { 850, 252 } },
+                           { -500, 0, 1, { 940, 252 } },
+                           { 0, 380, 1, { 850, 189 } },
+                           { -500, 380, 1, { 940, 189 } } })
+        for (const int towardsItem : { 1, -1 })
+        {
+            ShownModule module (c.windowX, c.scale, c.windowY);
+            module.click (895, 621);
+            ASSERT_TRUE (module.soonHas ("Mid_Solo", 1));
+
+            const auto isLeft = c.itemWithDefaults.x < button.x, isAbove = c.itemWithDefaults.y < button.y;
+            const int x = button.x + (isLeft ? -3 : 3) * towardsItem;
+            const int y = button.y + (isAbove ? -3 : 3) * towardsItem;
+            module.click (button.x, button.y);
+            module.pointAt (x, y);
+            module.hold (true);
+            module.pointAt (x, y);
+            module.hold (false);
+            EXPECT_EQ (module.value ("Mid_Solo"), 1);
+
+            module.click (button.x, button.y); // which opens the menu only if it was closed
+            module.click (c.itemWithDefaults.x, c.itemWithDefaults.y);
+            EXPECT_TRUE (module.soonHas ("Mid_Solo", 0)) << "at " << c.windowX << ", " << c.windowY;
+        }
+}
+
+// Some hosts only hide a window that is closed.
+TEST (Mouse, turnsNoKnobAfterItsWindowWasHiddenInTheMiddleOfADrag)
 {
     ShownModule module (0);
-    module.click (895, 202);
-    module.click (850, 252); // "Default", from now on the first item
-    module.click (353, 777);
-    module.pointAt (895, 202);
-    module.doubleClickSlowly();
-    EXPECT_EQ (module.value ("LinearPhase"), 1);
+    module.pointAt (895, 415);
+    module.hold (true);
+    module.show (false);
+    module.hold (false);
+    module.show (true);
+
+    const float before = module.value ("Gain_Out");
+    module.pointAt (895, 300);
+    EXPECT_EQ (module.value ("Gain_Out"), before);
 }
 } // namespace
 } // namespace test

@@ -92,30 +92,87 @@ void clickInHost (int x, int y)
     }
 }
 
-TEST (Menu, closesOnAClickInTheHostsWindow)
+// A plug-in's button in a host's window, with its menu open under the mouse.
+class OpenMenu : public testing::Test
 {
+protected:
+    OpenMenu()
+    {
+        menu.addItem ("Default", [this] { isChosen = true; });
+        plugin.onClick = [this]
+        {
+            const auto options = juce::PopupMenu::Options().withTargetComponent (plugin).withMousePosition();
+            menu.showMenuAsync (options);
+        };
+        plugin.setWantsKeyboardFocus (false);
+        plugin.setSize (300, 400);
+        plugin.addToDesktop (0, host);
+        plugin.setVisible (true);
+        clickInHost (100, 100);
+    }
+
+    ~OpenMenu() override
+    {
+        plugin.removeFromDesktop();
+        DestroyWindow (host);
+    }
+
+    static bool isOpen() { return juce::Component::getNumCurrentlyModalComponents() == 1; }
+
     const juce::ScopedJuceInitialiser_GUI messageThread;
-    const auto host = CreateWindowW (L"STATIC", L"host", WS_POPUP | WS_VISIBLE | SS_NOTIFY, 0, 0, 600, 400,
+    const HWND host = CreateWindowW (L"STATIC", L"host", WS_POPUP | WS_VISIBLE | SS_NOTIFY, 0, 0, 600, 400,
                                      nullptr, nullptr, nullptr, nullptr);
     juce::PopupMenu menu;
-    menu.addItem ("Default", [] {});
     juce::TextButton plugin;
-    plugin.onClick = [&]
-    { menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (plugin).withMousePosition()); };
-    plugin.setWantsKeyboardFocus (false);
-    plugin.setSize (300, 400);
-    plugin.addToDesktop (0, host);
-    plugin.setVisible (true);
+    bool isChosen = false;
+};
 
-    clickInHost (100, 100);
+TEST_F (OpenMenu, closesOnAClickInTheHostsWindow)
+{
     SetCursorPos (110, 110);
     runInHost (300);
-    EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 1);
+    EXPECT_TRUE (isOpen());
     clickInHost (500, 300);
-    EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 0);
+    EXPECT_FALSE (isOpen());
+}
 
-    plugin.removeFromDesktop();
-    DestroyWindow (host);
+TEST_F (OpenMenu, closesOnAClickWhereItWasOpenedAndChoosesElsewhere)
+{
+    ASSERT_TRUE (isOpen());
+    clickInHost (104, 104);
+    EXPECT_FALSE (isOpen());
+    EXPECT_FALSE (isChosen);
+
+    clickInHost (100, 100);
+    clickInHost (110, 110);
+    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (isChosen);
+}
+
+TEST_F (OpenMenu, closesWhenAnotherProgramComesToTheFront)
+{
+    SetCursorPos (110, 110);
+    runInHost (300);
+    ASSERT_TRUE (isOpen());
+
+    STARTUPINFOW start { .cb = sizeof start };
+    PROCESS_INFORMATION other {};
+    wchar_t command[] = L"notepad";
+    ASSERT_TRUE (
+        CreateProcessW (nullptr, command, nullptr, nullptr, FALSE, 0, nullptr, nullptr, &start, &other));
+    DWORD inFront = 0;
+    for (int tries = 0; tries < 100 && inFront != other.dwProcessId; ++tries)
+    {
+        runInHost (100);
+        GetWindowThreadProcessId (GetForegroundWindow(), &inFront);
+    }
+    runInHost (300);
+    EXPECT_EQ (inFront, other.dwProcessId);
+    EXPECT_FALSE (isOpen());
+
+    TerminateProcess (other.hProcess, 0);
+    CloseHandle (other.hThread);
+    CloseHandle (other.hProcess);
 }
 
 std::atomic<int> numWaits = 0;

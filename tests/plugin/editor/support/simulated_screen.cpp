@@ -109,16 +109,11 @@ void SimulatedScreen::click (Point position, int button)
     release (position);
 }
 
-void SimulatedScreen::clickAgain (Point position, int button)
-{
-    sendMouse (position, button);
-    release (position);
-}
-
 void SimulatedScreen::doubleClick (Point position, int button)
 {
     click (position, button);
-    clickAgain (position, button);
+    sendMouse (position, button);
+    release (position);
 }
 
 void SimulatedScreen::drag (Point from, Point by)

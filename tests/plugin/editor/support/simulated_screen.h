@@ -29,7 +29,6 @@ public:
     void dragTo (Point position, int button = left) { sendMouse (position, button); }
     void release (Point);
     void click (Point, int button = left);
-    void clickAgain (Point, int button = left); // soon enough for a double-click
     void doubleClick (Point, int button = left);
     void drag (Point from, Point by);
     void turnWheel (Point, float deltaY, float deltaX = 0);
