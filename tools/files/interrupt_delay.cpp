@@ -23,7 +23,7 @@ void letWait (int signal)
     waiting = signal;
 }
 
-[[maybe_unused]] void endProgram (int signal)
+void endProgram ([[maybe_unused]] int signal)
 {
 #ifdef _WIN32
     constexpr int endedByControlC = int (0xC000013A); // as Windows itself has it; std::raise would give 3

@@ -11,9 +11,11 @@ namespace
 {
 namespace fs = std::filesystem;
 
+// Empty for a path that names nothing.
 fs::path absolutePath (const std::string& path)
 {
-    return fs::absolute (std::u8string (path.begin(), path.end()));
+    std::error_code namesNothing;
+    return fs::absolute (std::u8string (path.begin(), path.end()), namesNothing);
 }
 
 bool isSameName (const fs::path& first, const fs::path& second)

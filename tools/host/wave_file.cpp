@@ -69,9 +69,9 @@ void WaveOutput::finish()
     const bool isFlushed = headerIsWritten && stream->getStatus().wasOk();
     writer.reset();
 
-    // The stream doesn't tell when the end of the samples was cut off: only their place in the file is
-    // missing.
     stopIfInterrupted();
+
+    // The stream doesn't tell of a write that was cut short, but the file's size does.
     if (! isFlushed || draft.getFile().getSize() != size || ! draft.overwriteTargetFileWithTemporary())
         fail();
 }

@@ -98,12 +98,12 @@ void ProgramStore::storeProgram()
     const auto name = parts.library.locationProgramFile (location).name;
 
     // Another processor may have taken a new name since this program got it.
-    const bool mayUseName = parts.library.locationExtraText (location) != texts::none || isFree (name);
+    if (parts.library.locationExtraText (location) == texts::none && ! isFree (name))
+        return;
 
     const auto write = parts.library.isLocationPacked (location) ? &ProgramStore::writeContainer
                                                                  : &ProgramStore::writeLooseFile;
-    if (! mayUseName || ! namesFile (bareName) || ! staysInFolder (bareName)
-        || ! (this->*write) (name, programText()))
+    if (! namesFile (bareName) || ! staysInFolder (bareName) || ! (this->*write) (name, programText()))
     {
         reportFailedSave ({ "the program can't be saved as ", name });
         return;
@@ -163,11 +163,11 @@ void ProgramStore::saveProgramAs (std::string_view name)
     restoreDeletedLocation();
     const std::int32_t original = parts.status.currentLocation;
     const auto version = nextFreeLocation();
-    if (! maySave())
+    if (! maySave() || ! acceptsNewName (name))
         return;
-    if (version <= 0 || ! acceptsNewName (name))
+    if (version <= 0)
     {
-        reportFailedSave ({ "the program can't be saved as ", name });
+        reportFailedSave ({ "the program can't be saved as ", name, ": no location is free" });
         return;
     }
 
@@ -215,7 +215,7 @@ bool ProgramStore::isFree (const CoreString& file) const
     if (! isTaken (file))
         return true;
 
-    engineLogError ({ "there is a program called ", file, " already" }, 1);
+    reportFailedSave ({ "there is a program called ", file, " already" });
     return false;
 }
 
@@ -224,7 +224,7 @@ bool ProgramStore::acceptsNewName (std::string_view name)
     if (staysInFolder (name))
         return isFree (fileFor (name));
 
-    engineLogError ({ "no program can be called \"", name, "\"" }, 1);
+    reportFailedSave ({ "no program can be called \"", name, "\"" });
     return false;
 }
 

@@ -203,6 +203,8 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
            { { kShippedFolder, "--load", "Pre X3", "--process", input, output }, "\"Pre Off\" is playing" },
            { { damaged.path(), "--configuration", "Huge.XML" }, "no processor could be built" },
            { { damaged.path(), "--load", "Pre X1" }, "could not be loaded" },
+           { { kShippedFolder, "--set", "s", "87", "X8" }, "there is a program called" },
+           { { kShippedFolder, "--process", "", output }, "cannot be opened" },
            { { kShippedFolder, "--process", folder.path ("none.wav"), output }, "none.wav" },
            { { kShippedFolder, "--process", surround, output },
              "surround.wav: 6 channels; only mono and stereo" },
