@@ -361,10 +361,10 @@ TEST_F (HostManners, includeAGestureForEachEditOfALoadedPreset)
     struct Case
     {
         const char* host;
-        int gesturesOfPreset, leastMilliseconds;
+        int gesturesOfPreset;
     };
 
-    for (const auto& c : { Case { "host", 2, 0 }, { "Ardour", 2, 50 }, { "ossia score", 0, 0 } })
+    for (const auto& c : { Case { "host", 2 }, Case { "ossia score", 0 } })
     {
         RunLoops runLoops (allManners[0]);
         ShownWindow window (runLoops, c.host);
@@ -373,24 +373,78 @@ TEST_F (HostManners, includeAGestureForEachEditOfALoadedPreset)
         ASSERT_EQ (window.value ("LinearPhase") + window.value ("Mid_Solo"), 2);
 
         int numGestures = 0;
-        juce::uint32 begin = 0;
         window.listener.numEdits = 0;
         window.listener.onBeginEdit = [&] (auto id)
-        {
-            begin = juce::Time::getMillisecondCounter();
-            EXPECT_EQ (window.module.controller->getParamNormalized (id), 1);
-        };
+        { EXPECT_EQ (window.module.controller->getParamNormalized (id), 1); };
         window.listener.onEndEdit = [&] (auto id)
         {
             EXPECT_EQ (window.module.controller->getParamNormalized (id), 0);
-            EXPECT_GE (window.listener.numEdits, ++numGestures);
-            EXPECT_GE (int (juce::Time::getMillisecondCounter() - begin), c.leastMilliseconds);
+            EXPECT_EQ (window.listener.numEdits, ++numGestures);
         };
         window.click (895, 202);
+        runLoops.run (300);      // the menu opens
         window.click (850, 252); // "Default"
         EXPECT_EQ (window.listener.numEdits, 2) << c.host;
         EXPECT_EQ (numGestures, c.gesturesOfPreset) << c.host;
     }
+}
+
+TEST_F (HostManners, includeARestoreOnAnotherThreadDuringAGesture)
+{
+    RunLoops runLoops (allManners[0]);
+    ShownWindow window (runLoops);
+    const auto restoreOften = [&, state = window.module.state()] (const std::stop_token& end)
+    {
+        while (! end.stop_requested())
+            window.module.restore (state);
+    };
+    int numOpen = 0;
+    std::jthread other;
+    window.listener.onBeginEdit = [&] (auto)
+    {
+        ++numOpen;
+        other = std::jthread (restoreOften);
+        std::this_thread::sleep_for (std::chrono::milliseconds (20));
+    };
+    window.listener.onEndEdit = [&] (auto) { --numOpen; };
+    window.click (353, 777);
+    EXPECT_EQ (numOpen, 0) << "the host takes the control as held for ever";
+}
+
+// In Touch mode it notes a control's value every 30 ms, and forgets what it hasn't noted.
+TEST_F (HostManners, letArdourNoteAValueBeforeItsGestureEnds)
+{
+    using Clock = std::chrono::steady_clock;
+    RunLoops runLoops (allManners[0]);
+    ShownWindow window (runLoops, "Ardour");
+    int numOpen = 0;
+    Clock::time_point beginning;
+    window.listener.onBeginEdit = [&] (auto)
+    {
+        ++numOpen;
+        beginning = Clock::now();
+    };
+    window.listener.onEndEdit = [&] (auto)
+    {
+        --numOpen;
+        EXPECT_GT (Clock::now() - beginning, std::chrono::milliseconds (60));
+    };
+    window.listener.numEdits = 0;
+    window.click (353, 777);
+    runLoops.run (200);
+    EXPECT_EQ (window.listener.numEdits, 1);
+    EXPECT_EQ (numOpen, 0);
+
+    window.click (895, 415, 2);
+    window.type (XK_5);
+    window.listener.onEndEdit = [&, host = std::this_thread::get_id()] (auto)
+    {
+        --numOpen;
+        EXPECT_EQ (std::this_thread::get_id(), host) << "a closed window's gesture ends later";
+    };
+    window.close();
+    EXPECT_EQ (window.listener.numEdits, 2);
+    EXPECT_EQ (numOpen, 0);
 }
 } // namespace
 } // namespace test
