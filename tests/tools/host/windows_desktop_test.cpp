@@ -155,7 +155,8 @@ TEST_F (OpenMenu, closesWhenAnotherProgramComesToTheFront)
     runInHost (300);
     ASSERT_TRUE (isOpen());
 
-    STARTUPINFOW start { .cb = sizeof start };
+    STARTUPINFOW start {};
+    start.cb = sizeof start;
     PROCESS_INFORMATION other {};
     wchar_t command[] = L"notepad";
     ASSERT_TRUE (
