@@ -177,6 +177,26 @@ TEST (Mouse, closesThePresetMenuByASecondClickOnItsButton)
         }
 }
 
+TEST (Mouse, worksNoControlWithAClickThatIsMeantForTheMenu)
+{
+    ShownModule module (0);
+    const juce::Point presets (895, 202), limiter (747, 381); // beneath "Delete selected preset"
+
+    module.click (presets.x, presets.y);
+    module.pointAt (limiter.x, limiter.y);
+    for (const bool down : { true, false, true, false })
+        module.hold (down);
+    module.click (presets.x, presets.y);
+    module.click (895, 621); // beside the menu, which closes it
+    EXPECT_EQ (module.value ("LimitMidHigh"), 0);
+    EXPECT_EQ (module.value ("Mid_Solo"), 0);
+
+    module.press();
+    EXPECT_TRUE (module.soonHas ("Mid_Solo", 1));
+    module.click (limiter.x, limiter.y);
+    EXPECT_TRUE (module.soonHas ("LimitMidHigh", 1));
+}
+
 // Some hosts only hide a window that is closed.
 TEST (Mouse, turnsNoKnobAfterItsWindowWasHiddenInTheMiddleOfADrag)
 {
