@@ -2,6 +2,7 @@
 #include "tests/tools/host/bare_module.h"
 
 #include <pluginterfaces/gui/iplugview.h>
+#include <pluginterfaces/vst/ivstprocesscontext.h>
 
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
@@ -217,6 +218,15 @@ public:
         runLoops.run (200);
     }
 
+    void playBlock (bool isPlaying)
+    {
+        Vst::ProcessContext context {};
+        context.state = isPlaying ? context.kPlaying : 0;
+        Block block (512);
+        block.processContext = &context;
+        module.processor->process (block);
+    }
+
     void playBlockThatSets (std::string_view name, double value)
     {
         Automation automation (module.parameter (name).id, value);
@@ -411,7 +421,8 @@ TEST_F (HostManners, includeARestoreOnAnotherThreadDuringAGesture)
     EXPECT_EQ (numOpen, 0) << "the host takes the control as held for ever";
 }
 
-// In Touch mode it notes a control's value every 30 ms, and forgets what it hasn't noted.
+// While it plays in Touch mode, it notes a control's value every 30 ms, and forgets what it hasn't noted. A
+// switch whose gesture ends meanwhile stays touched until it stops.
 TEST_F (HostManners, letArdourNoteAValueBeforeItsGestureEnds)
 {
     using Clock = std::chrono::steady_clock;
@@ -424,16 +435,20 @@ TEST_F (HostManners, letArdourNoteAValueBeforeItsGestureEnds)
         ++numOpen;
         beginning = Clock::now();
     };
-    window.listener.onEndEdit = [&] (auto)
+    for (const bool isPlaying : { false, true })
     {
-        --numOpen;
-        EXPECT_GT (Clock::now() - beginning, std::chrono::milliseconds (60));
-    };
-    window.listener.numEdits = 0;
-    window.click (353, 777);
-    runLoops.run (200);
-    EXPECT_EQ (window.listener.numEdits, 1);
-    EXPECT_EQ (numOpen, 0);
+        window.playBlock (isPlaying);
+        window.listener.onEndEdit = [&, isPlaying] (auto)
+        {
+            --numOpen;
+            EXPECT_EQ (Clock::now() - beginning > std::chrono::milliseconds (60), isPlaying);
+        };
+        window.listener.numEdits = 0;
+        window.click (353, 777);
+        runLoops.run (200);
+        EXPECT_EQ (window.listener.numEdits, 1);
+        EXPECT_EQ (numOpen, 0);
+    }
 
     window.click (895, 415, 2);
     window.type (XK_5);
