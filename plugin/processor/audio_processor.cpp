@@ -84,7 +84,7 @@ void OrvantheliumAudioProcessor::prepareToPlay (double sampleRate, int maximumBl
 
     // A host may render from the very next block, at full speed, without saying so and without running a
     // message loop. Silence, a fade or the wrong program would then be part of the master.
-    const bool bootEnded = bridge->waitForBoot();
+    const bool bootEnded = bridge->waitForBoot (isNonRealtime());
     startAtParameters();
 
     if (bootEnded)
@@ -127,7 +127,7 @@ bool OrvantheliumAudioProcessor::runBeforeFirstBlock (Action action)
 void OrvantheliumAudioProcessor::startAtParameters()
 {
     signalPath->awaitPreampProgram (
-        [this] { runBeforeFirstBlock ([this] { signalPath->runSilenceThroughEngine(); }); });
+        isNonRealtime(), [this] { runBeforeFirstBlock ([this] { signalPath->runSilenceThroughEngine(); }); });
 
     int latency = 0;
     if (runBeforeFirstBlock (

@@ -42,7 +42,8 @@ void PreampStage::clear()
     engineMissedSamples = true;
 }
 
-void PreampStage::awaitProgram (const PreampSettings& settings, const std::function<void()>& runSilence)
+void PreampStage::awaitProgram (const PreampSettings& settings, bool isOffline,
+                                const std::function<void()>& runSilence)
 {
     if (! bridge.isBooted())
         return;
@@ -52,7 +53,7 @@ void PreampStage::awaitProgram (const PreampSettings& settings, const std::funct
         return;
 
     request (settings.program());
-    bridge.waitForPrograms (runSilence);
+    bridge.waitForPrograms (isOffline, runSilence);
 }
 
 void PreampStage::runSilence()
@@ -142,7 +143,7 @@ void PreampStage::readyEngine (const PreampSettings& settings)
     request (settings.program());
     if (offline && ! settled)
     {
-        awaitProgram (settings, [this] { runSilence(); });
+        awaitProgram (settings, offline, [this] { runSilence(); });
         finishFades (settings);
     }
 

@@ -36,7 +36,8 @@ public:
     // Both do nothing unless the engine has booted. A load begins with a fade, which advances only while
     // audio runs: so `runSilence` is called again and again during the wait, and runs the engine if the
     // caller may.
-    void awaitProgram (const PreampSettings& settings, const std::function<void()>& runSilence);
+    void awaitProgram (const PreampSettings& settings, bool isOffline,
+                       const std::function<void()>& runSilence);
     void finishFades (const PreampSettings& settings);
 
     // Runs a slice of silence through the engine.

@@ -27,9 +27,9 @@ public:
     // Any thread but the audio thread, also during a block: waits until the preamp's switches have their
     // program. `runSilence` is called again and again meanwhile, and should run silence through the engine
     // while no block can come.
-    void awaitPreampProgram (const std::function<void()>& runSilence)
+    void awaitPreampProgram (bool offline, const std::function<void()>& runSilence)
     {
-        preamp.awaitProgram (parameters.preampSettings(), runSilence);
+        preamp.awaitProgram (parameters.preampSettings(), offline, runSilence);
     }
 
     // Never during a block.

@@ -56,7 +56,7 @@ std::unique_ptr<VorlanAPIstatic> VorlanAPIstatic::create (int sampleRate, std::s
 VorlanAPIstatic::VorlanAPIstatic (int sampleRate, std::string_view engineFolder, ChangeHandler changeHandler,
                                   EngineOptions options)
     : onChange (std::move (changeHandler)), longestWait (options.longestWait),
-      pauseAfterShutdown (options.pauseAfterShutdown),
+      longestOfflineWait (options.longestOfflineWait), pauseAfterShutdown (options.pauseAfterShutdown),
       record (std::make_unique<EngineStartRecord> (std::move (options.factory)))
 {
     record->engineFolder = CoreString (engineFolder);
@@ -96,16 +96,17 @@ void VorlanAPIstatic::startEngine()
     endOfBootWaits = platform::Deadline (std::max (end.millisecondsLeft(), leastWait));
 }
 
-bool VorlanAPIstatic::waitForBoot()
+bool VorlanAPIstatic::waitForBoot (bool offline)
 {
     std::unique_lock held (marksLock);
     const std::chrono::milliseconds left (endOfBootWaits.millisecondsLeft());
-    return marksChanged.wait_for (held, left, [this] { return hasBootEnded(); });
+    return marksChanged.wait_for (held, offline ? longestOfflineWait : left,
+                                  [this] { return hasBootEnded(); });
 }
 
-bool VorlanAPIstatic::waitForPrograms (const std::function<void()>& runAudio) const
+bool VorlanAPIstatic::waitForPrograms (bool offline, const std::function<void()>& runAudio) const
 {
-    const platform::Deadline end (int (longestWait.count()));
+    const platform::Deadline end (int ((offline ? longestOfflineWait : longestWait).count()));
     while (! requests.waitUntilServed (platform::Deadline (1)))
     {
         if (end.millisecondsLeft() == 0)

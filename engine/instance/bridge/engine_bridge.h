@@ -19,6 +19,9 @@ struct EngineOptions
     // For the boot, counted from its start, and for the programs that were requested.
     std::chrono::milliseconds longestWait { 10'000 };
 
+    // In its place for an offline render, which must be right on an overloaded machine too.
+    std::chrono::milliseconds longestOfflineWait { 60'000 };
+
     // Lets what the last engine leaves behind in the system wind down before the host unloads the module.
     std::chrono::milliseconds pauseAfterShutdown { 500 };
 };
@@ -49,10 +52,12 @@ public:
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
     // Both return false when the longest wait has passed. For the boot that begins with `startEngine`, but
-    // leaves at least a second once the engine is made. An engine that has sounded fades out before it loads,
-    // for which it needs audio: `runAudio` is called again and again during the wait.
-    bool waitForBoot();
-    bool waitForPrograms (const std::function<void()>& runAudio = [] {}) const;
+    // leaves at least a second once the engine is made; an offline wait begins with the call. An engine that
+    // has sounded fades out before it loads, for which it needs audio: `runAudio` is called again and again
+    // during the wait.
+    bool waitForBoot (bool offline = false);
+    bool waitForPrograms (
+        bool offline = false, const std::function<void()>& runAudio = [] {}) const;
 
     // Ends the engine for good, whatever its state. Afterwards the change handler is not called again.
     void shutdownEngine();
@@ -86,7 +91,7 @@ private:
     bool waitUnlessShuttingDown (Condition condition);
 
     const ChangeHandler onChange;
-    const std::chrono::milliseconds longestWait, pauseAfterShutdown;
+    const std::chrono::milliseconds longestWait, longestOfflineWait, pauseAfterShutdown;
     ProgramRequests requests;
     std::atomic<bool> missedProgram { false };
 

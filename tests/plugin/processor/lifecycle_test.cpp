@@ -163,6 +163,25 @@ TEST_F (SlowBoot, aPreparationWaitsForItsEndAndSoundsEvenIfItHasFailed)
     }
 }
 
+TEST_F (SlowBoot, anOfflineRenderWaitsLongerForItAndForItsProgram)
+{
+    longestWait = 0ms;
+    engine.loads = test::RecordingEngine::Loads::endWithTheNextAudio;
+    const auto host = makeHost();
+    host->set ("PreAmpHQ_On", 1);
+    const std::jthread booting (
+        [&]
+        {
+            while (engine.calls().empty())
+                std::this_thread::sleep_for (30ms);
+            engine.report (vorlan::EngineOpcode::booted);
+        });
+
+    host->prepare ({ .offline = true });
+    EXPECT_TRUE (sounds (*host));
+    EXPECT_EQ (engine.programs (0), (Lines { "Pre X1", "Pre Off", "Pre X8" }));
+}
+
 // With --gtest_repeat this becomes a stress test.
 TEST (Lifecycle, instancesCanBeDestroyedAtAnyTimeAfterTheirPreparation)
 {

@@ -37,6 +37,7 @@ struct RemotePreamp : testing::Test
     {
         auto played = std::make_unique<PlayedModule> (file);
         played->restore (withPreamp);
+        played->prepare (48000, 512, true); // offline it waits as long as a busy machine needs
         played->prepare();
         return played;
     }
