@@ -1,5 +1,7 @@
 #include "plugin/editor/artwork/complete_face.h"
 
+#include <vector>
+
 namespace orvanthelium::artwork
 {
 namespace
@@ -14,7 +16,7 @@ constexpr bool isInvisible (juce::juce_wchar letter)
 {
     return (letter >= 0x200b && letter <= 0x200f) || (letter >= 0x202a && letter <= 0x202e)
            || (letter >= 0x2060 && letter <= 0x206f) || (letter >= 0xfe00 && letter <= 0xfe0f)
-           || letter == 0xfeff || letter >= 0xe0000;
+           || letter == 0xfeff || (letter >= 0xe0000 && letter <= 0xe0fff);
 }
 } // namespace
 
@@ -35,21 +37,23 @@ void CompleteFace::getGlyphPositions (const juce::String& text, juce::Array<int>
                                       juce::Array<float>& offsets)
 {
     // One sign for each foreign letter: on Windows the framework takes a letter above U+FFFF for two.
-    auto ownText = text;
+    std::vector<juce::juce_wchar> ownText;
     for (auto t = text.getCharPointer(); ! t.isEmpty(); ++t)
-        if (findForeign (*t) != nullptr)
-            ownText = ownText.replaceCharacter (*t, noLetter);
-    own->getGlyphPositions (ownText, glyphs, offsets);
+        ownText.push_back (findForeign (*t) != nullptr ? noLetter : *t);
+    ownText.push_back (0);
+    own->getGlyphPositions (juce::CharPointer_UTF32 (ownText.data()), glyphs, offsets);
 
+    float wider = 0; // what the foreign letters so far add to their signs
     auto t = text.getCharPointer();
     for (int i = 0; i < glyphs.size(); ++i, ++t)
+    {
         if (const auto* letter = findForeign (*t))
         {
             glyphs.set (i, firstForeignGlyph + int (*t));
-            const auto wider = letter->width - (offsets[i + 1] - offsets[i]);
-            for (int later = i + 1; later < offsets.size(); ++later)
-                offsets.getReference (later) += wider;
+            wider = offsets[i] + letter->width - offsets[i + 1];
         }
+        offsets.getReference (i + 1) += wider;
+    }
 }
 
 bool CompleteFace::getOutlineForGlyph (int glyph, juce::Path& outline)

@@ -139,7 +139,8 @@ TEST_F (Artwork, lettersThatATypefaceLacksComeFromTheSystemsFonts)
 
     for (const auto& [one, other] : { std::pair ("א", "ב"), { "𝔸I", "𝔸L" } })
         EXPECT_FALSE (outlineOf (one) == outlineOf (other)) << one;
-    EXPECT_FALSE (outlineOf ("\uE123").isEmpty()) << "no box for a letter that no font has";
+    for (const auto* privateLetter : { "\uE123", "\U000F0123" })
+        EXPECT_FALSE (outlineOf (privateLetter).isEmpty()) << "no box for a letter that no font has";
 }
 } // namespace
 } // namespace orvanthelium::artwork
