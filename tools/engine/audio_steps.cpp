@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "tools/files/interrupt_delay.h"
 #include "tools/files/playable_audio.h"
+#include "tools/files/same_file.h"
 
 #include <ostream>
 
@@ -14,12 +15,14 @@ namespace vorlan::console
 {
 namespace
 {
-// Unlike the engine's own files, a new one isn't one whose name differs in letter case only.
+// The engine takes names that differ only in letter case or separators for one file. An output replaces only
+// the file that has its very name.
 bool replaceFile (const std::string& path, std::string_view bytes)
 {
     const tools::InterruptDelay untilTheDraftIsGone;
-    return platform::fileExistsAsSpelled (path) ? platform::replaceFile (path, bytes)
-                                                : platform::replaceFileAsSpelled (path, bytes);
+    return tools::isSameFile (path, platform::exactSpellingOf (path))
+               ? platform::replaceFile (path, bytes)
+               : platform::replaceFileAsSpelled (path, bytes);
 }
 
 // The preamp's programs are made to play every rate as if it were the engine's own, as they do in the

@@ -1,6 +1,7 @@
 // Ctrl+C while a program has a draft beside the file that it writes.
 #include "tools/files/interrupt_delay.h"
 
+#include <array>
 #include <atomic>
 #include <cstdlib>
 
@@ -8,11 +9,11 @@ namespace tools
 {
 namespace
 {
-// The third is the end of the terminal.
+// The third is the end of the terminal, the fourth that of the program that reads the output.
 #ifdef _WIN32
 constexpr std::array signals { SIGINT, SIGTERM, SIGBREAK };
 #else
-constexpr std::array signals { SIGINT, SIGTERM, SIGHUP };
+constexpr std::array signals { SIGINT, SIGTERM, SIGHUP, SIGPIPE };
 #endif
 
 std::atomic<int> waiting { 0 };
@@ -36,11 +37,11 @@ void endProgram ([[maybe_unused]] int signal)
 
 InterruptDelay::InterruptDelay()
 {
-    for (std::size_t i = 0; i < signals.size(); ++i)
+    for (const int signal : signals)
     {
-        usualHandlers[i] = std::signal (signals[i], letWait);
-        if (usualHandlers[i] == SIG_IGN) // a background job, or one under nohup
-            std::signal (signals[i], SIG_IGN);
+        usualHandlers.push_back (std::signal (signal, letWait));
+        if (usualHandlers.back() == SIG_IGN) // a background job, or one under nohup
+            std::signal (signal, SIG_IGN);
     }
 }
 

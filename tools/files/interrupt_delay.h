@@ -1,8 +1,8 @@
 // Ctrl+C while a program has a draft beside the file that it writes.
 #pragma once
 
-#include <array>
 #include <csignal>
+#include <vector>
 
 namespace tools
 {
@@ -21,6 +21,6 @@ public:
 
 private:
     using Handler = void (*) (int);
-    std::array<Handler, 3> usualHandlers;
+    std::vector<Handler> usualHandlers;
 };
 } // namespace tools

@@ -64,6 +64,15 @@ juce::File toFile (const juce::String& path)
     return juce::File::getCurrentWorkingDirectory().getChildFile (path);
 }
 
+// On Linux the framework follows one link at a time.
+juce::File behindLinks (juce::File file)
+{
+    constexpr int mostLinks = 40; // as in the system, which opens none of a ring of links
+    for (int links = 0; links < mostLinks && file.isSymbolicLink(); ++links)
+        file = file.getLinkedTarget();
+    return file;
+}
+
 Setting toSetting (const juce::String& text)
 {
     if (! text.containsChar ('='))
@@ -121,6 +130,11 @@ Options parseOptions (const juce::StringArray& arguments)
     if (options.input && ! options.output && ! options.picture)
         throw Failure ("--in needs --out or --picture");
     refuseLostFiles (options);
+
+    // A written file replaces the one behind a link, and the link stays.
+    for (const auto& row : fileOptions)
+        if (auto& file = options.*row.file; row.isWritten && file)
+            file = behindLinks (*file);
     return options;
 }
 } // namespace host

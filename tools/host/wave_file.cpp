@@ -31,9 +31,15 @@ WaveInput::WaveInput (const juce::File& fileToRead) : file (fileToRead)
     if (reader == nullptr)
         throw Failure (file, "not a WAV file");
 
-    const auto frameBytes = std::max (1u, reader->numChannels * reader->bitsPerSample / 8);
-    const auto fault = tools::whyUnplayable (int (reader->numChannels), juce::int64 (sampleRate()),
-                                             length() > file.getSize() / frameBytes);
+    // The reader would make noise of any other.
+    const auto bits = reader->bitsPerSample;
+    if (reader->usesFloatingPointData ? bits < 32 : bits % 8 != 0)
+        throw Failure (file, "unsupported bit depth " + juce::String (bits));
+
+    const auto channels = std::uint16_t (reader->numChannels); // the reader takes 32768 and more for negative
+    const auto frameBytes = std::max (1u, channels * bits / 8);
+    const auto fault =
+        tools::whyUnplayable (channels, juce::int64 (sampleRate()), length() > file.getSize() / frameBytes);
     if (! fault.empty())
         throw Failure (file, fault);
 }

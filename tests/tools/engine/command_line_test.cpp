@@ -125,6 +125,18 @@ TEST_F (CommandLine, aNameInOtherLettersIsAnotherFile)
     EXPECT_EQ (folder.read ("Out.wav"), "old");
     EXPECT_TRUE (folder.holds ("out.wav"));
 }
+
+TEST_F (CommandLine, aBackslashInAnOutputsNameSeparatesNothing)
+{
+    const auto sound = folder.read ("ïn.wav");
+    folder.makeFolder ("a");
+    for (int time = 0; time < 2; ++time)
+    {
+        ASSERT_EQ (run ({ kShippedFolder, "--process", input, folder.path ("a\\..\\ïn.wav") }), 0)
+            << errors.str();
+        EXPECT_TRUE (folder.read ("ïn.wav") == sound);
+    }
+}
 #endif
 
 TEST_F (CommandLine, showsAndWorksThePanel)

@@ -147,6 +147,19 @@ TEST_F (Host, playsSamplesOf64Bits)
 }
 
 #ifndef _WIN32
+TEST_F (Host, replacesTheFileBehindALink)
+{
+    for (const auto* options : { "--save-state link.state", "--in in.wav --out link.state" })
+    {
+        folder.write ("a.state", "old");
+        std::filesystem::remove (folder.path ("link.state"));
+        std::filesystem::create_symlink ("a.state", folder.path ("link.state"));
+        ASSERT_EQ (run (options).exitCode, 0) << options;
+        EXPECT_TRUE (std::filesystem::is_symlink (folder.path ("link.state"))) << options;
+        EXPECT_NE (folder.read ("a.state"), "old") << options;
+    }
+}
+
 TEST_F (Host, aFullDiskIsAnErrorAndLeavesTheOldFiles)
 {
     struct Case
@@ -183,7 +196,7 @@ TEST_F (Host, anInterruptedRenderLeavesNothingBehind)
     const auto countFiles = [this]
     { return fileAt (folder.path()).getNumberOfChildFiles (juce::File::findFiles); };
 
-    for (const int signal : { SIGINT, SIGTERM, SIGHUP })
+    for (const int signal : { SIGINT, SIGTERM, SIGHUP, SIGPIPE })
     {
         ChildProcess program ({ HOST_PROGRAM, module.getFullPathName().toStdString(), "--in",
                                 folder.path ("in.wav"), "--out", folder.path ("out.wav"), "--block", "16" });
@@ -228,6 +241,13 @@ TEST_F (Host, aMistakeGetsOneClearLineAndExitCode1)
 {
     folder.write ("text.wav", "no sound in here");
     folder.write ("cut.wav", folder.read ("in.wav").substr (0, 1000));
+
+    auto manyChannels = folder.read ("in.wav"), halfFloats = manyChannels;
+    const auto format = manyChannels.find ("fmt ");
+    manyChannels[format + 10] = manyChannels[format + 11] = '\xff';
+    halfFloats[format + 22] = 16;
+    folder.write ("many.wav", manyChannels);
+    folder.write ("half.wav", halfFloats);
     folder.write ("foreign.state", "something else");
 
     struct Case
@@ -237,6 +257,8 @@ TEST_F (Host, aMistakeGetsOneClearLineAndExitCode1)
     for (const auto& c : { Case { "--in none.wav --out out.wav", "none.wav: no such file" },
                            { "--in text.wav --out out.wav", "text.wav: not a WAV file" },
                            { "--in cut.wav --out out.wav", "cut.wav: the file is shorter" },
+                           { "--in many.wav --out out.wav", "many.wav: 65535 channels" },
+                           { "--in half.wav --out out.wav", "half.wav: unsupported bit depth 16" },
                            { "--in in.wav --out in.wav/out.wav", "out.wav: cannot write" },
                            { "--load-state none.state", "none.state: cannot read" },
                            { "--load-state foreign.state", "foreign.state: not a state" },

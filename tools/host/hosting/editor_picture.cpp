@@ -2,6 +2,7 @@
 #include "tools/host/hosting/editor_picture.h"
 
 #include "platform/files.h"
+#include "tools/files/interrupt_delay.h"
 #include "tools/host/failure.h"
 #include "tools/host/wave_file.h"
 
@@ -64,9 +65,10 @@ juce::Image photograph (const juce::Component& editor)
 
 void writePng (const juce::Image& image, const juce::File& file)
 {
+    const tools::InterruptDelay untilTheDraftIsGone;
     juce::MemoryOutputStream png;
     if (! juce::PNGImageFormat().writeImageToStream (image, png)
-        || ! platform::replaceFileAsSpelled (file.getLinkedTarget().getFullPathName().toStdString(),
+        || ! platform::replaceFileAsSpelled (file.getFullPathName().toStdString(),
                                              { static_cast<const char*> (png.getData()), png.getDataSize() }))
         throw Failure (file, "cannot write the picture");
 }

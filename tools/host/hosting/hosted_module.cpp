@@ -2,6 +2,7 @@
 #include "tools/host/hosting/hosted_module.h"
 
 #include "platform/files.h"
+#include "tools/files/interrupt_delay.h"
 #include "tools/host/failure.h"
 #include "tools/host/hosting/parameter_text.h"
 
@@ -53,6 +54,8 @@ void HostedModule::saveState (const juce::File& file)
 {
     juce::MemoryBlock state;
     instance->getStateInformation (state);
+
+    const tools::InterruptDelay untilTheDraftIsGone;
     if (! platform::replaceFileAsSpelled (file.getFullPathName().toStdString(),
                                           { state.begin(), state.getSize() }))
         throw Failure (file, "cannot write the state");
