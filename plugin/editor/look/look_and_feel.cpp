@@ -34,7 +34,7 @@ juce::Font makeFont (const juce::Typeface::Ptr& typeface, float height, const ch
 }
 
 // A knob's value box, which is hardly larger than its text.
-class ValueBox : public juce::Label
+class ValueBox : public juce::Label, private juce::KeyListener
 {
     juce::TextEditor* createEditorComponent() override
     {
@@ -44,8 +44,19 @@ class ValueBox : public juce::Label
         editor->setJustification (getJustificationType());
         editor->setColour (juce::TextEditor::backgroundColourId, juce::Colours::transparentBlack);
         editor->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
+        editor->addKeyListener (this);
         return editor;
     }
+
+    // Tab takes the value, as Enter does. Otherwise a 5, Tab and a 7 would make 57.
+    bool keyPressed (const juce::KeyPress& key, Component*) override
+    {
+        const bool isTab = key.isKeyCode (juce::KeyPress::tabKey);
+        if (isTab)
+            hideEditor (false);
+        return isTab;
+    }
+    using Label::keyPressed;
 
     // A label is modal while it is edited, but its knob must go on hearing the mouse leave and come back.
     bool canModalEventBeSentToComponent (const Component* target) override

@@ -116,6 +116,17 @@ std::vector<Row> layoutRows()
         { family::gainOn, off },
     };
 }
+
+// Whether a number counts thousands, by the text behind it.
+bool isInThousands (juce::String::CharPointerType text)
+{
+    while (! (text.isEmpty() || text.isLetterOrDigit())) // typeset text has other blanks than a keyboard
+        ++text;
+    auto end = text;
+    while (end.isLetter())
+        ++end;
+    return juce::StringArray ("k", "kHz", "kilohertz").contains (juce::String (text, end), true);
+}
 } // namespace
 
 juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout()
@@ -139,8 +150,9 @@ std::optional<double> typedNumber (const juce::String& text)
         return std::nullopt;
 
     auto end = digits.getCharPointer();
-    const double number =
-        juce::CharacterFunctions::readDoubleValue (end) * (digits.containsIgnoreCase ("k") ? 1000 : 1);
+    double number = juce::CharacterFunctions::readDoubleValue (end);
+    if (isInThousands (end))
+        number *= 1000;
 
     // JUCE reads "0e999" as infinity on Linux and as 0 on Windows, so the exponent is looked at by itself.
     const auto exponent =

@@ -155,13 +155,16 @@ TEST_F (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
     ASSERT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("True_Phase") == 1; }));
     EXPECT_TRUE (host.hearsTheSpaceBar());
 
-    host.click (editor().leftSide.inputGainKnob, 2);
-    ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
-    host.press (XK_7);
-    host.press (XK_Return);
-    EXPECT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("Gain_In") == 7; }));
-    EXPECT_EQ (host.numKeysHeard(), 0);
-    EXPECT_TRUE (host.hearsTheSpaceBar());
+    for (const auto& [digit, lastKey, gain] : { std::tuple (XK_7, XK_Return, 7), { XK_5, XK_Tab, 5 } })
+    {
+        host.click (editor().leftSide.inputGainKnob, 2);
+        ASSERT_TRUE (test::runMessagesUntil ([&] { return isTypingGain(); }));
+        host.press (digit);
+        host.press (lastKey);
+        EXPECT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("Gain_In") == gain; }));
+        EXPECT_EQ (host.numKeysHeard(), 0);
+        EXPECT_TRUE (host.hearsTheSpaceBar());
+    }
 
     host.click (editor().rightSide.presetMenuButton);
     ASSERT_TRUE (

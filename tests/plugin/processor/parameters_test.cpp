@@ -113,6 +113,8 @@ TEST (Parameters, takeTextsAsPeopleTypeThem)
                            { "Bands", "many", "1.0" },
                            { "Gain_In", "3,5", "3.5" },
                            { "Gain_In", "-3.5dB", "-3.5" },
+                           { "Gain_In", "3 takes", "3.0" },
+                           { "Gain_In", "3 kicks", "3.0" },
                            { "Gain_In", "\u22122.5", "-2.5" },
                            { "Gain_In", "1e300", "12.0" },
                            { "Gain_In", "nan", "0.0" },
@@ -121,6 +123,7 @@ TEST (Parameters, takeTextsAsPeopleTypeThem)
                            { "LowMid_CrossoverFreq", "2k", "2000" },
                            { "MidHigh_CrossoverFreq", "1.5 kHz", "1500" },
                            { "High_CrossoverFreq", "1,5KHz", "1500" },
+                           { "High_CrossoverFreq", "1.5\u00a0kHz", "1500" },
                            { "Balance_Low", "-1,5 dB", "-1.5 dB " },
                            { "CorrelationTarget_Low", "7,5 %", "07.5" },
                            { "LinearPhase", "1", "On" } })
