@@ -70,6 +70,18 @@ juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::F
         .withButton ("Got it");
 }
 
+juce::MessageBoxOptions notDeletedMessage (const juce::String& name, const juce::File& folder)
+{
+    return juce::MessageBoxOptions()
+        .withIconType (juce::MessageBoxIconType::WarningIcon)
+        .withTitle ("Preset not deleted")
+        .withMessage (
+            name.quoted() + " could not be deleted from\n" + folder.getFullPathName()
+            + "\n\nCheck that its file is still there, that you may write to this folder and that no "
+              "other program is using the file.")
+        .withButton ("Got it");
+}
+
 juce::MessageBoxOptions notLoadedMessage (const juce::String& name)
 {
     return juce::MessageBoxOptions()
@@ -282,7 +294,12 @@ void RightSideControls::deleteCurrentPreset()
 {
     const auto name = presetManager.getCurrentPreset();
     if (presetManager.hasUserPreset (name))
-        ask (deleteQuestion (name), [this, name] { presetManager.deletePreset (name); });
+        ask (deleteQuestion (name),
+             [this, name]
+             {
+                 if (! presetManager.deletePreset (name))
+                     showMessageBox (notDeletedMessage (name, presetManager.userPresetFolder));
+             });
 }
 
 void RightSideControls::ask (const juce::MessageBoxOptions& question, std::function<void()> onYes)

@@ -378,6 +378,17 @@ TEST_F (Presets, oneThatCanNotBeReadSaysSo)
     EXPECT_TRUE (message.startsWith ("Preset not loaded. \"Broken\"")) << message;
 }
 
+TEST_F (Presets, oneThatCanNotBeDeletedSaysSo)
+{
+    addPreset (user, "Master");
+    ASSERT_TRUE (manager.loadPreset ("Master"));
+    choose ("Delete selected preset");
+    ASSERT_TRUE (juce::File (folder.path (user + "Master.orvanpreset")).deleteFile());
+    answer ("Delete");
+    const auto message = takeMessage();
+    EXPECT_TRUE (message.startsWith ("Preset not deleted. \"Master\"")) << message;
+}
+
 TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
 {
     constexpr float scale = 1.25f; // at which the window's middle isn't the display's
