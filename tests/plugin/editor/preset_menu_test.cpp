@@ -415,6 +415,13 @@ TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
 }
 
 #if JUCE_LINUX
+TEST_F (Presets, areListedBesideFilesWhoseNamesAreNotUTF8)
+{
+    for (const auto* name : { "A", "B\xE9", "\xF0", "C\xC0\x80", "D" })
+        addPreset (user, name);
+    EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "A|D");
+}
+
 TEST_F (Presets, theSaveDialogSavesUnderTheTypedName)
 {
     if (juce::FileChooser::isPlatformDialogAvailable())
