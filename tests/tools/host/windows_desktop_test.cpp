@@ -81,15 +81,14 @@ void runInHost (int milliseconds)
             DispatchMessageW (&message);
 }
 
-void clickInHost (int x, int y)
+void clickInHost (int x, int y, int heldMilliseconds = 200)
 {
     SetCursorPos (x, y);
     runInHost (300);
-    for (const auto action : { MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP })
-    {
-        mouse_event (action, 0, 0, 0, 0);
-        runInHost (200);
-    }
+    mouse_event (MOUSEEVENTF_LEFTDOWN, 0, 0, 0, 0);
+    runInHost (heldMilliseconds);
+    mouse_event (MOUSEEVENTF_LEFTUP, 0, 0, 0, 0);
+    runInHost (200);
 }
 
 // A plug-in's button in a host's window, with its menu open under the mouse.
@@ -129,11 +128,15 @@ protected:
 
 TEST_F (OpenMenu, closesOnAClickInTheHostsWindow)
 {
-    SetCursorPos (110, 110);
-    runInHost (300);
-    EXPECT_TRUE (isOpen());
-    clickInHost (500, 300);
-    EXPECT_FALSE (isOpen());
+    for (const int heldMilliseconds : { 200, 10, 10 }) // a menu looks every 50 ms
+    {
+        SetCursorPos (110, 110);
+        runInHost (300);
+        EXPECT_TRUE (isOpen());
+        clickInHost (500, 300, heldMilliseconds);
+        EXPECT_FALSE (isOpen()) << heldMilliseconds;
+        clickInHost (100, 100);
+    }
 }
 
 TEST_F (OpenMenu, closesOnAClickWhereItWasOpenedAndChoosesElsewhere)
