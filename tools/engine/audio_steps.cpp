@@ -7,7 +7,6 @@
 #include "platform/files.h"
 #include "tools/files/interrupt_delay.h"
 #include "tools/files/playable_audio.h"
-#include "tools/files/same_file.h"
 
 #include <ostream>
 
@@ -20,9 +19,8 @@ namespace
 bool replaceFile (const std::string& path, std::string_view bytes)
 {
     const tools::InterruptDelay untilTheDraftIsGone;
-    return tools::isSameFile (path, platform::exactSpellingOf (path))
-               ? platform::replaceFile (path, bytes)
-               : platform::replaceFileAsSpelled (path, bytes);
+    return platform::exactSpellingOf (path) == path ? platform::replaceFile (path, bytes)
+                                                    : platform::replaceFileAsSpelled (path, bytes);
 }
 
 // The preamp's programs are made to play every rate as if it were the engine's own, as they do in the

@@ -9,18 +9,21 @@ namespace tools
 {
 namespace
 {
-// The third is the end of the terminal, the fourth that of the program that reads the output.
+// The third is the end of the terminal. On Linux, output that nobody reads any more ends a program too.
 #ifdef _WIN32
 constexpr std::array signals { SIGINT, SIGTERM, SIGBREAK };
+constexpr int unreadOutput = 0;
 #else
 constexpr std::array signals { SIGINT, SIGTERM, SIGHUP, SIGPIPE };
+constexpr int unreadOutput = SIGPIPE;
 #endif
 
 std::atomic<int> waiting { 0 };
 
 void letWait (int signal)
 {
-    std::signal (signal, SIG_DFL);
+    if (signal != unreadOutput) // the next output brings that again
+        std::signal (signal, SIG_DFL);
     waiting = signal;
 }
 

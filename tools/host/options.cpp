@@ -4,6 +4,8 @@
 #include "tools/files/same_file.h"
 #include "tools/host/failure.h"
 
+#include <filesystem>
+
 namespace host
 {
 const char* const usage = R"(usage: orvanthelium-host MODULE.vst3 [options]
@@ -64,13 +66,23 @@ juce::File toFile (const juce::String& path)
     return juce::File::getCurrentWorkingDirectory().getChildFile (path);
 }
 
-// On Linux the framework follows one link at a time.
-juce::File behindLinks (juce::File file)
+juce::File behindLinks (const juce::File& file)
 {
-    constexpr int mostLinks = 40; // as in the system, which opens none of a ring of links
-    for (int links = 0; links < mostLinks && file.isSymbolicLink(); ++links)
-        file = file.getLinkedTarget();
-    return file;
+#if JUCE_WINDOWS
+    return file.getLinkedTarget();
+#else
+    if (! file.isSymbolicLink())
+        return file;
+
+    // The framework takes ".." out of a path by its text, which leads elsewhere where a folder is a link too.
+    namespace fs = std::filesystem;
+    const fs::path link (file.getFullPathName().toStdString());
+    std::error_code error;
+    const auto target = fs::weakly_canonical (link.parent_path() / fs::read_symlink (link, error), error);
+    if (error)
+        throw Failure (file, "the link leads nowhere");
+    return juce::File (target.string());
+#endif
 }
 
 Setting toSetting (const juce::String& text)
@@ -129,12 +141,12 @@ Options parseOptions (const juce::StringArray& arguments)
         throw Failure ("--out needs --in");
     if (options.input && ! options.output && ! options.picture)
         throw Failure ("--in needs --out or --picture");
-    refuseLostFiles (options);
 
     // A written file replaces the one behind a link, and the link stays.
     for (const auto& row : fileOptions)
         if (auto& file = options.*row.file; row.isWritten && file)
             file = behindLinks (*file);
+    refuseLostFiles (options);
     return options;
 }
 } // namespace host

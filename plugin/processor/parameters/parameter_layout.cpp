@@ -125,7 +125,7 @@ bool isInThousands (juce::String::CharPointerType text)
     auto end = text;
     while (end.isLetter())
         ++end;
-    return juce::StringArray ("k", "kHz", "kilohertz").contains (juce::String (text, end), true);
+    return juce::StringArray ("k", "kHz", "kilo", "kilohertz").contains (juce::String (text, end), true);
 }
 } // namespace
 

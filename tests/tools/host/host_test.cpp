@@ -149,14 +149,17 @@ TEST_F (Host, playsSamplesOf64Bits)
 #ifndef _WIN32
 TEST_F (Host, replacesTheFileBehindALink)
 {
-    for (const auto* options : { "--save-state link.state", "--in in.wav --out link.state" })
+    folder.makeFolder ("real/sub");
+    std::filesystem::create_symlink ("real/sub", folder.path ("sub"));
+    std::filesystem::create_symlink ("../a.state", folder.path ("sub/link.state"));
+    for (const auto* options : { "--save-state sub/link.state", "--in in.wav --out sub/link.state" })
     {
-        folder.write ("a.state", "old");
-        std::filesystem::remove (folder.path ("link.state"));
-        std::filesystem::create_symlink ("a.state", folder.path ("link.state"));
+        folder.write ("real/a.state", "old");
+        folder.write ("a.state", "another");
         ASSERT_EQ (run (options).exitCode, 0) << options;
-        EXPECT_TRUE (std::filesystem::is_symlink (folder.path ("link.state"))) << options;
-        EXPECT_NE (folder.read ("a.state"), "old") << options;
+        EXPECT_TRUE (std::filesystem::is_symlink (folder.path ("sub/link.state"))) << options;
+        EXPECT_NE (folder.read ("real/a.state"), "old") << options;
+        EXPECT_EQ (folder.read ("a.state"), "another") << options;
     }
 }
 
@@ -209,6 +212,12 @@ TEST_F (Host, anInterruptedRenderLeavesNothingBehind)
         EXPECT_EQ (countFiles(), 2) << signal;
         EXPECT_EQ (folder.read ("out.wav"), "old");
     }
+
+    // Nobody reads what it prints, also before the first sample.
+    writeSound (file ("in.wav"), noise (100));
+    run ("--in in.wav --out out.wav --block 16", { "sh", "-c", "\"$@\" | true", "sh" });
+    EXPECT_EQ (countFiles(), 2);
+    EXPECT_EQ (folder.read ("out.wav"), "old");
 }
 #endif
 
