@@ -94,6 +94,16 @@ void OrvantheliumAudioProcessor::prepareToPlay (double sampleRate, int maximumBl
     }
 }
 
+// The VST3 wrapper calls this with every block, before it asks whether processing is suspended. A host may
+// prepare in real time and then render offline, as Ardour does: its first block waits for a late boot.
+void OrvantheliumAudioProcessor::setNonRealtime (bool offline) noexcept
+{
+    const bool begins = offline && ! isNonRealtime();
+    AudioProcessor::setNonRealtime (offline);
+    if (begins && awaitsFirstBlock && ! bridge->hasBootEnded() && bridge->waitForBoot (offline))
+        suspendProcessing (false); // the message thread can't resume before the block has ended
+}
+
 // A host may call this from any thread, also during a block.
 void OrvantheliumAudioProcessor::reset()
 {

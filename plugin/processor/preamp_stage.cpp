@@ -32,7 +32,7 @@ void PreampStage::prepare (double sampleRate, int maximumBlockSize)
     preampMidDelay.prepare (kLongestEngineLatency);
     preampSideDelay.prepare (kLongestEngineLatency);
     engineMissedSamples = true;
-    settled = false;
+    settled = offline = false;
 }
 
 void PreampStage::clear()
@@ -66,7 +66,7 @@ void PreampStage::finishFades (const PreampSettings& settings)
     if (! bridge.isBooted() || ! settings.usesEngine())
         return;
 
-    settled = true;
+    settled = offline || bridge.hasServedRequests(); // a block waits only once for what doesn't come
     runUnheard (kFramesThatEndAnyFade, [] (int) { return 0.0f; });
     engineMissedSamples = true;
 }

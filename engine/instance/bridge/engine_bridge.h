@@ -58,6 +58,7 @@ public:
     bool waitForBoot (bool offline = false);
     bool waitForPrograms (
         bool offline = false, const std::function<void()>& runAudio = [] {}) const;
+    bool hasServedRequests() const { return requests.waitUntilServed (platform::Deadline (0)); }
 
     // Ends the engine for good, whatever its state. Afterwards the change handler is not called again.
     void shutdownEngine();

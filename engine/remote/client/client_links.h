@@ -22,7 +22,7 @@ struct LinkPatience
     int connectMilliseconds = 5000; // for all three links
     int audioMilliseconds = 1000;
     int callMilliseconds = 60'000;
-    int openingMilliseconds = 10'000; // for all replies together, as long as a host waits for a boot
+    int openingMilliseconds = 10'000; // for all replies together, as long as a live host waits for a boot
     int closingMilliseconds = 1000;   // for all replies together, once the waits have been abandoned
 };
 

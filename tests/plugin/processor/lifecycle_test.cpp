@@ -163,23 +163,42 @@ TEST_F (SlowBoot, aPreparationWaitsForItsEndAndSoundsEvenIfItHasFailed)
     }
 }
 
+// Ardour exports after a preparation in real time. The mode then comes with the first block.
 TEST_F (SlowBoot, anOfflineRenderWaitsLongerForItAndForItsProgram)
 {
-    longestWait = 0ms;
-    engine.loads = test::RecordingEngine::Loads::endWithTheNextAudio;
-    const auto host = makeHost();
-    host->set ("PreAmpHQ_On", 1);
-    const std::jthread booting (
-        [&]
-        {
-            while (engine.calls().empty())
-                std::this_thread::sleep_for (30ms);
-            engine.report (vorlan::EngineOpcode::booted);
-        });
+    struct Case
+    {
+        bool isPreparedOffline, bootsLate;
+    };
 
-    host->prepare ({ .offline = true });
-    EXPECT_TRUE (sounds (*host));
-    EXPECT_EQ (engine.programs (0), (Lines { "Pre X1", "Pre Off", "Pre X8" }));
+    longestWait = 0ms;
+    engine.loads = test::RecordingEngine::Loads::endWhenTold;
+    for (const auto& c : { Case { true, true }, { false, true }, { false, false } })
+    {
+        engine.bootsDuringCreation = ! c.bootsLate;
+        const auto host = makeHost();
+        host->set ("PreAmpHQ_On", 1);
+        const auto callsBefore = engine.calls().size(), programsBefore = engine.programs (0).size();
+        const std::jthread slowDisk (
+            [&]
+            {
+                while (engine.calls().size() == callsBefore)
+                    std::this_thread::sleep_for (30ms);
+                if (c.bootsLate)
+                    engine.report (vorlan::EngineOpcode::booted);
+                for (const auto program : { 1, 2, 3 })
+                {
+                    engine.programs (programsBefore + program);
+                    std::this_thread::sleep_for (30ms);
+                    engine.report (vorlan::EngineOpcode::batchExecuted);
+                }
+            });
+
+        host->prepare ({ .offline = c.isPreparedOffline });
+        host->processor.setNonRealtime (true);
+        EXPECT_TRUE (sounds (*host));
+        EXPECT_EQ (engine.programs (0).size(), programsBefore + 3) << c.isPreparedOffline << c.bootsLate;
+    }
 }
 
 // With --gtest_repeat this becomes a stress test.
