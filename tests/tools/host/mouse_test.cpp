@@ -177,24 +177,29 @@ TEST (Mouse, closesThePresetMenuByASecondClickOnItsButton)
         }
 }
 
-TEST (Mouse, worksNoControlWithAClickThatIsMeantForTheMenu)
+TEST (Mouse, worksNoControlWithADoubleClickThatIsMeantForTheMenu)
 {
+    struct Place
+    {
+        int x, y;
+        const char* control;
+    };
+
     ShownModule module (0);
-    const juce::Point presets (895, 202), limiter (747, 381); // beneath "Delete selected preset"
-
-    module.click (presets.x, presets.y);
-    module.pointAt (limiter.x, limiter.y);
-    for (const bool down : { true, false, true, false })
-        module.hold (down);
-    module.click (presets.x, presets.y);
-    module.click (895, 621); // beside the menu, which closes it
-    EXPECT_EQ (module.value ("LimitMidHigh"), 0);
-    EXPECT_EQ (module.value ("Mid_Solo"), 0);
-
-    module.press();
-    EXPECT_TRUE (module.soonHas ("Mid_Solo", 1));
-    module.click (limiter.x, limiter.y);
-    EXPECT_TRUE (module.soonHas ("LimitMidHigh", 1));
+    const Place beneathAnItem { 747, 381, "LimitMidHigh" }, besideTheMenu { 895, 621, "Mid_Solo" };
+    for (const auto& place : { beneathAnItem, besideTheMenu })
+    {
+        module.click (895, 202);
+        module.pointAt (place.x, place.y);
+        for (const bool down : { true, false, true, false })
+            module.hold (down);
+        EXPECT_EQ (module.value (place.control), 0) << place.control;
+    }
+    for (const auto& place : { beneathAnItem, besideTheMenu })
+    {
+        module.click (place.x, place.y);
+        EXPECT_TRUE (module.soonHas (place.control, 1)) << place.control;
+    }
 }
 
 // Some hosts only hide a window that is closed.
