@@ -101,7 +101,7 @@ OrvantheliumAudioProcessorEditor::~OrvantheliumAudioProcessorEditor()
         knob->closeValueBox();
 
     // While all members still live: on Windows, messages are delivered until the save dialog has gone.
-    rightSide.closeDialogs();
+    rightSide.presetMenu.closeDialogs();
 
     removeMouseListener (this);
     setLookAndFeel (nullptr);

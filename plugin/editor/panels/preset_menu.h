@@ -1,31 +1,51 @@
-// The items of the preset menu, and which preset each of them loads.
+// The preset menu: how it opens, what its items do, and the questions and messages that follow.
 #pragma once
 
-#include "plugin/processor/presets/preset_manager.h"
+#include "plugin/editor/panels/preset_menu_items.h"
 
-#include <map>
+#include <functional>
 
 namespace orvanthelium
 {
-struct PresetMenu
+class PresetMenu
 {
-    // The presets' ids lie around these: from 1 and from 1000 for the factory's, from 200 and from 100000 for
-    // the user's.
-    enum Id
-    {
-        noPreset = -1,
-        deleteCurrent = 498,
-        saveAs = 499,
-        showUserFolder = 500,
-        loadDefaults = 501,
-        missingDefault = 502 // does nothing; the id 0 would mean a dismissed menu
-    };
+public:
+    PresetMenu (juce::Component& menuButton, Services::PresetManager&);
+    ~PresetMenu();
 
-    juce::PopupMenu items;
+    void show();
 
-    // By name, since files may come and go while the menu is open.
-    std::map<int, juce::String> presetsById;
+    // Lists the presets as they are now. A result refers to the items that were listed last.
+    const juce::PopupMenu& listItems();
+    void handleResult (int id);
+
+    // Only the file's name counts: a preset always goes to the user's folder, after a question when that name
+    // is taken. Who chose another folder is told so. No file means cancelled.
+    void handleSaveDialogResult (const juce::File& chosen);
+
+    // The menu, the save dialog and the message box: left open, each would block every instance's window.
+    void closeDialogs();
+
+private:
+    void loadPreset (const juce::String& name);
+    void showSaveDialog();
+    void savePreset (const juce::File& chosen);
+    void deleteCurrentPreset();
+
+    // Calls back only for a yes.
+    void ask (const juce::MessageBoxOptions& question, std::function<void()> onYes);
+
+    // All message boxes open here, and so are scaled like the window, lie over it and close with it.
+    void showMessageBox (const juce::MessageBoxOptions&, std::function<void (int)> onAnswer = {});
+
+    juce::Component& button;
+    Services::PresetManager& presetManager;
+
+    PresetMenuItems items;
+    bool isOpen = false;
+    std::unique_ptr<juce::FileChooser> saveChooser;
+    juce::Component::SafePointer<juce::Component> messageBox;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (PresetMenu)
 };
-
-PresetMenu makePresetMenu (const Services::PresetManager&);
 } // namespace orvanthelium

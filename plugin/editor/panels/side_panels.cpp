@@ -40,90 +40,6 @@ struct SideLayout
     std::array<Area, 4> buttons;
     Area knobRow;
 };
-
-// Dots are welcome in a name: "Master v1.2" is not "Master v1".
-juce::String presetNameOf (const juce::File& file)
-{
-    const auto name = file.getFileName(), ending = juce::String (".") + presetExtension;
-    return name.length() > ending.length() && name.endsWithIgnoreCase (ending)
-               ? name.dropLastCharacters (ending.length())
-               : name;
-}
-
-juce::MessageBoxOptions reservedNameMessage()
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::WarningIcon)
-        .withTitle ("Action denied")
-        .withMessage ("You cannot save a preset called ''Save''.Preset rejected.")
-        .withButton ("Got it");
-}
-
-juce::MessageBoxOptions notSavedMessage (const juce::String& name, const juce::File& folder)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::WarningIcon)
-        .withTitle ("Preset not saved")
-        .withMessage (name.quoted() + " could not be written to\n" + folder.getFullPathName()
-                      + "\n\nCheck that you may write to this folder and that the disk is not full, "
-                        "or try another name.")
-        .withButton ("Got it");
-}
-
-juce::MessageBoxOptions notDeletedMessage (const juce::String& name, const juce::File& folder)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::WarningIcon)
-        .withTitle ("Preset not deleted")
-        .withMessage (
-            name.quoted() + " could not be deleted from\n" + folder.getFullPathName()
-            + "\n\nCheck that its file is still there, that you may write to this folder and that no "
-              "other program is using the file.")
-        .withButton ("Got it");
-}
-
-juce::MessageBoxOptions notLoadedMessage (const juce::String& name)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::WarningIcon)
-        .withTitle ("Preset not loaded")
-        .withMessage (name.quoted()
-                      + " could not be read, so nothing has changed."
-                        "\n\nCheck that its file is still there, that you may read it and that it is not "
-                        "damaged.")
-        .withButton ("Got it");
-}
-
-juce::MessageBoxOptions savedInUserFolderMessage (const juce::String& name, const juce::File& folder)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::InfoIcon)
-        .withTitle ("Preset saved in your user folder")
-        .withMessage (name.quoted() + " is now in\n" + folder.getFullPathName()
-                      + "\n\nPresets are always saved there.")
-        .withButton ("Got it");
-}
-
-juce::MessageBoxOptions replaceQuestion (const juce::String& name)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::QuestionIcon)
-        .withTitle ("Replace preset?")
-        .withMessage ("Presets are always saved in your user folder, and " + name.quoted()
-                      + " is there already.")
-        .withButton ("Replace")
-        .withButton ("Cancel");
-}
-
-juce::MessageBoxOptions deleteQuestion (const juce::String& name)
-{
-    return juce::MessageBoxOptions()
-        .withIconType (juce::MessageBoxIconType::QuestionIcon)
-        .withTitle ("Delete preset?")
-        .withMessage (name.quoted() + " goes to the trash. Where there is none, it is gone for good.")
-        .withButton ("Delete")
-        .withButton ("Cancel");
-}
 } // namespace
 
 LeftSideControls::LeftSideControls (ParameterState& state) : attachments (state)
@@ -152,7 +68,7 @@ void LeftSideControls::resized()
 
 RightSideControls::RightSideControls (ParameterState& state, const MeterValues& meterValues,
                                       Services::PresetManager& presets)
-    : meters (meterValues), presetManager (presets), attachments (state)
+    : presetMenu (presetMenuButton, presets), meters (meterValues), attachments (state)
 {
     attachments.attachButton (powerButton, ParameterIndex::powerOn);
     attachments.attachSlider (outputGainKnob);
@@ -164,14 +80,9 @@ RightSideControls::RightSideControls (ParameterState& state, const MeterValues& 
                          &sideSoloButton });
 
     presetMenuButton.setTitle ("Presets");
-    presetMenuButton.onClick = [this] { showPresetMenu(); };
+    presetMenuButton.onClick = [this] { presetMenu.show(); };
     gainMatchButton.setTitle ("Gain match");
     gainMatchButton.onClick = [this] { matchOutputGain(); };
-}
-
-RightSideControls::~RightSideControls()
-{
-    closeDialogs();
 }
 
 void RightSideControls::showPower (bool on)
@@ -203,128 +114,5 @@ void RightSideControls::matchOutputGain()
     if (powerButton.getToggleState() && std::min (before, after) > leastLevelDb
         && std::isfinite (before - after))
         outputGainKnob.setValueAsGesture (before - after);
-}
-
-const juce::PopupMenu& RightSideControls::buildPresetMenu()
-{
-    presetMenu = makePresetMenu (presetManager);
-    presetMenu.items.setLookAndFeel (&getLookAndFeel());
-    return presetMenu.items;
-}
-
-void RightSideControls::showPresetMenu()
-{
-    // The result arrives with a later message, by which time the host may have closed the window.
-    const auto onResult = [panel = SafePointer (this)] (int id)
-    {
-        if (panel != nullptr)
-            panel->handlePresetMenuResult (id);
-    };
-
-    // Tied to its button, the menu takes on the scale that the host has given the window.
-    const auto options =
-        juce::PopupMenu::Options().withTargetComponent (presetMenuButton).withMousePosition();
-
-    buildPresetMenu();
-    presetMenuIsOpen = true;
-    presetMenu.items.showMenuAsync (options, onResult);
-}
-
-void RightSideControls::handlePresetMenuResult (int id)
-{
-    presetMenuIsOpen = false;
-
-    if (id == PresetMenu::deleteCurrent)
-        deleteCurrentPreset();
-    else if (id == PresetMenu::saveAs)
-        showSaveDialog();
-    else if (id == PresetMenu::showUserFolder)
-        presetManager.userPresetFolder.startAsProcess(); // on Windows, revealToUser() opens its parent
-    else if (const auto chosen = presetMenu.presetsById.find (id); chosen != presetMenu.presetsById.end())
-        loadPreset (chosen->second);
-}
-
-void RightSideControls::loadPreset (const juce::String& name)
-{
-    if (! presetManager.loadPreset (name))
-        showMessageBox (notLoadedMessage (name));
-}
-
-void RightSideControls::showSaveDialog()
-{
-    using Browser = juce::FileBrowserComponent;
-
-    saveChooser = std::make_unique<juce::FileChooser> ("Please enter the name of the preset to save",
-                                                       presetManager.userPresetFolder,
-                                                       juce::String ("*.") + presetExtension);
-
-    // On Linux the framework changes the current folder, which is the host's, to start the desktop's dialog.
-    const auto hostsFolder = juce::File::getCurrentWorkingDirectory();
-    saveChooser->launchAsync (Browser::saveMode | Browser::canSelectFiles,
-                              [this] (const auto& chooser) { handleSaveDialogResult (chooser.getResult()); });
-    if (juce::File::getCurrentWorkingDirectory() != hostsFolder)
-        hostsFolder.setAsCurrentWorkingDirectory();
-}
-
-void RightSideControls::handleSaveDialogResult (const juce::File& chosen)
-{
-    const auto name = presetNameOf (chosen);
-    if (presetManager.hasUserPreset (name))
-        ask (replaceQuestion (name), [this, chosen] { savePreset (chosen); });
-    else
-        savePreset (chosen);
-}
-
-void RightSideControls::savePreset (const juce::File& chosen)
-{
-    using Services::PresetManager;
-
-    const auto name = presetNameOf (chosen);
-    const auto result = presetManager.savePreset (name);
-    if (result == PresetManager::SaveResult::reservedName)
-        showMessageBox (reservedNameMessage());
-    else if (result == PresetManager::SaveResult::failed)
-        showMessageBox (notSavedMessage (name, presetManager.userPresetFolder));
-    else if (result == PresetManager::SaveResult::saved
-             && ! presetManager.isUserPresetFolder (chosen.getParentDirectory()))
-        showMessageBox (savedInUserFolderMessage (name, presetManager.userPresetFolder));
-}
-
-void RightSideControls::deleteCurrentPreset()
-{
-    const auto name = presetManager.getCurrentPreset();
-    if (presetManager.hasUserPreset (name))
-        ask (deleteQuestion (name),
-             [this, name]
-             {
-                 if (! presetManager.deletePreset (name))
-                     showMessageBox (notDeletedMessage (name, presetManager.userPresetFolder));
-             });
-}
-
-void RightSideControls::ask (const juce::MessageBoxOptions& question, std::function<void()> onYes)
-{
-    showMessageBox (question,
-                    [panel = SafePointer (this), onYes] (int yes)
-                    {
-                        if (panel != nullptr && yes != 0)
-                            onYes();
-                    });
-}
-
-void RightSideControls::showMessageBox (const juce::MessageBoxOptions& options,
-                                        std::function<void (int)> onAnswer)
-{
-    juce::AlertWindow::showAsync (options.withAssociatedComponent (getParentComponent()), onAnswer);
-    messageBox = getCurrentlyModalComponent();
-}
-
-void RightSideControls::closeDialogs()
-{
-    if (std::exchange (presetMenuIsOpen, false))
-        juce::PopupMenu::dismissAllActiveMenus();
-    if (messageBox != nullptr)
-        messageBox->exitModalState (0);
-    saveChooser.reset();
 }
 } // namespace orvanthelium

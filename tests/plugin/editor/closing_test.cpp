@@ -20,21 +20,22 @@ struct Interruption
 
 void saveAs (Fixture& fixture, const char* name)
 {
-    fixture.editor->rightSide.handleSaveDialogResult (juce::File (fixture.folder.path ("user/") + name));
+    fixture.editor->rightSide.presetMenu.handleSaveDialogResult (
+        juce::File (fixture.folder.path ("user/") + name));
 }
 
 void loadBrokenDefault (Fixture& fixture)
 {
     fixture.folder.write ("user/Default.orvanpreset", "");
-    fixture.editor->rightSide.buildPresetMenu();
-    fixture.editor->rightSide.handlePresetMenuResult (PresetMenu::loadDefaults);
+    fixture.editor->rightSide.presetMenu.listItems();
+    fixture.editor->rightSide.presetMenu.handleResult (PresetMenuItems::loadDefaults);
 }
 
 // clang-format off
 const Interruption interruptions[] {
     { "menu", [] (Fixture& f) { f.openPresetMenu(); } },
     { "valueBox", [] (Fixture& f) { f.screen.doubleClick (f.editor->leftSide.inputGainKnob); } },
-    { "saveDialog", [] (Fixture& f) { f.editor->rightSide.handlePresetMenuResult (PresetMenu::saveAs); } },
+    { "saveDialog", [] (Fixture& f) { f.editor->rightSide.presetMenu.handleResult (PresetMenuItems::saveAs); } },
     { "refusal", [] (Fixture& f) { saveAs (f, "Save"); } },
     { "question", [] (Fixture& f) { saveAs (f, "Twice"); saveAs (f, "Twice"); } },
     { "failure", [] (Fixture& f) { f.folder.makeFolder ("user/Taken.orvanpreset"); saveAs (f, "Taken"); } },

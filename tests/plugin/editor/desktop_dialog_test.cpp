@@ -20,7 +20,7 @@ struct DesktopDialog : testing::Test, test::EditorFixture
 TEST_F (DesktopDialog, savesUnderItsAnswerAndLeavesTheHostsCurrentFolderAlone)
 {
     const auto before = juce::File::getCurrentWorkingDirectory();
-    editor->rightSide.handlePresetMenuResult (orvanthelium::PresetMenu::saveAs);
+    editor->rightSide.presetMenu.handleResult (orvanthelium::PresetMenuItems::saveAs);
     EXPECT_EQ (juce::File::getCurrentWorkingDirectory(), before);
 
     EXPECT_TRUE (test::runMessagesUntil ([&] { return processor.presetManager.hasUserPreset ("Typed"); }));
@@ -32,7 +32,7 @@ TEST_F (DesktopDialog, givesWayToOursWhereAWindowThatIsAlwaysOnTopWouldHideIt)
     juce::Component window;
     window.setAlwaysOnTop (true);
     window.addToDesktop (0);
-    editor->rightSide.handlePresetMenuResult (orvanthelium::PresetMenu::saveAs);
+    editor->rightSide.presetMenu.handleResult (orvanthelium::PresetMenuItems::saveAs);
     EXPECT_NE (test::modalWindow(), nullptr);
 }
 } // namespace

@@ -261,7 +261,7 @@ struct Dialogs : Keyboard
 
 TEST_F (Dialogs, takeClicksThoughTheHostsWindowIsAlwaysOnTop)
 {
-    auto& panel = editor().rightSide;
+    auto& menu = editor().rightSide.presetMenu;
     const auto expectClosedBy = [this] (const char* buttonText)
     {
         const auto* dialog = juce::Component::getCurrentlyModalComponent();
@@ -271,10 +271,10 @@ TEST_F (Dialogs, takeClicksThoughTheHostsWindowIsAlwaysOnTop)
             test::runMessagesUntil ([] { return juce::Component::getNumCurrentlyModalComponents() == 0; }));
     };
 
-    panel.handleSaveDialogResult (juce::File ("/Save")); // a name that is refused
+    menu.handleSaveDialogResult (juce::File ("/Save")); // a name that is refused
     expectClosedBy ("Got it");
 
-    panel.handlePresetMenuResult (PresetMenu::saveAs);
+    menu.handleResult (PresetMenuItems::saveAs);
     expectClosedBy ("Cancel");
 }
 } // namespace

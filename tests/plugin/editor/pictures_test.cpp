@@ -139,7 +139,7 @@ TEST_F (Pictures, presetMenuAndMessageBoxes)
 
     if (! juce::FileChooser::isPlatformDialogAvailable())
     {
-        editor->rightSide.handlePresetMenuResult (PresetMenu::saveAs);
+        editor->rightSide.presetMenu.handleResult (PresetMenuItems::saveAs);
         see ("save_dialog", withOpenWindows (screen.picture(), { 190, 160 }));
         test::modalWindow()->exitModalState (0);
         test::runWaitingMessages();
@@ -153,9 +153,9 @@ TEST_F (Pictures, presetMenuAndMessageBoxes)
                                          { nullptr, "delete_question" } })
     {
         if (name != nullptr)
-            editor->rightSide.handleSaveDialogResult (juce::File (folder.path (name)));
+            editor->rightSide.presetMenu.handleSaveDialogResult (juce::File (folder.path (name)));
         else
-            editor->rightSide.handlePresetMenuResult (PresetMenu::deleteCurrent);
+            editor->rightSide.presetMenu.handleResult (PresetMenuItems::deleteCurrent);
         ASSERT_NE (test::modalWindow(), nullptr);
         see (picture, withOpenWindows (screen.picture(), { 280, 300 }));
         test::modalWindow()->exitModalState (0);

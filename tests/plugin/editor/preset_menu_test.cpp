@@ -40,17 +40,17 @@ struct Presets : testing::Test, test::EditorFixture
     }
 
     void addCategory (const std::string& name) { folder.write (factory + name + ".orvanpresetcategory", ""); }
-    juce::String menu() { return describe (editor->rightSide.buildPresetMenu()); }
+    juce::String menu() { return describe (editor->rightSide.presetMenu.listItems()); }
 
     int idOf (const juce::String& text)
     {
-        for (juce::PopupMenu::MenuItemIterator i (editor->rightSide.buildPresetMenu(), true); i.next();)
+        for (juce::PopupMenu::MenuItemIterator i (editor->rightSide.presetMenu.listItems(), true); i.next();)
             if (i.getItem().text == text)
                 return i.getItem().itemID;
         return 0;
     }
 
-    void choose (const juce::String& text) { editor->rightSide.handlePresetMenuResult (idOf (text)); }
+    void choose (const juce::String& text) { editor->rightSide.presetMenu.handleResult (idOf (text)); }
 
     // The chosen item's result stays under way until messages run.
     static void pressInMenu (std::initializer_list<int> keys)
@@ -64,7 +64,8 @@ struct Presets : testing::Test, test::EditorFixture
 
     void saveAs (const std::string& fileName, const std::string& chosenFolder = "user/")
     {
-        editor->rightSide.handleSaveDialogResult (juce::File (folder.path (chosenFolder + fileName)));
+        editor->rightSide.presetMenu.handleSaveDialogResult (
+            juce::File (folder.path (chosenFolder + fileName)));
     }
 
     static void answer (const juce::String& button)
@@ -142,7 +143,7 @@ TEST_F (Presets, defaultIsTheUsersOwnIfThereIsOneAndItsItemNeedsTheFactorys)
     addPreset (user, "Default", 20);
     EXPECT_NE (idOf ("Default"), 0);
     choose ("Default");
-    editor->rightSide.handlePresetMenuResult (0);
+    editor->rightSide.presetMenu.handleResult (0);
     EXPECT_EQ (get ("WidthLow"), 100);
 
     addPreset (factory, "Default", 10);
@@ -176,7 +177,7 @@ TEST_F (Presets, ofLongListsAllHaveIdsOfTheirOwn)
                            { "1200", "F1200", 1000 } })
     {
         EXPECT_EQ (idOf (c.item), c.id);
-        editor->rightSide.handlePresetMenuResult (c.id);
+        editor->rightSide.presetMenu.handleResult (c.id);
         EXPECT_EQ (manager.getCurrentPreset(), c.preset);
     }
     EXPECT_EQ (manager.getUserPresets().size(), 300);
@@ -284,7 +285,7 @@ TEST_F (Presets, areSavedInTheUsersFolderUnderTheirWholeName)
 {
     for (const auto* typed : { "Master v1", "Master v1.2", "My.Preset.orvanpreset", "Shout.ORVANPRESET" })
         saveAs (typed);
-    editor->rightSide.handleSaveDialogResult ({});
+    editor->rightSide.presetMenu.handleSaveDialogResult ({});
 
     EXPECT_EQ (manager.getUserPresets().joinIntoString ("|"), "Master v1|Master v1.2|My.Preset|Shout");
     EXPECT_EQ (manager.getCurrentPreset(), "Shout");
