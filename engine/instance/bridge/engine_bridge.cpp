@@ -37,6 +37,17 @@ bool VorlanAPIstatic::setMark (std::atomic<Value>& mark, Value value)
     return mark.exchange (value) != value;
 }
 
+bool VorlanAPIstatic::endBoot (Boot end)
+{
+    const std::scoped_lock held (marksLock);
+    if (boot == Boot::failed || boot == end)
+        return false;
+
+    boot = end;
+    marksChanged.notify_all();
+    return true;
+}
+
 template <typename Condition>
 bool VorlanAPIstatic::waitUnlessShuttingDown (Condition condition)
 {
@@ -98,10 +109,15 @@ void VorlanAPIstatic::startEngine()
 
 bool VorlanAPIstatic::waitForBoot (bool offline)
 {
-    std::unique_lock held (marksLock);
     const std::chrono::milliseconds left (endOfBootWaits.millisecondsLeft());
-    return marksChanged.wait_for (held, offline ? longestOfflineWait : left,
-                                  [this] { return hasBootEnded(); });
+    {
+        std::unique_lock held (marksLock);
+        marksChanged.wait_for (held, offline ? longestOfflineWait : left, [this] { return hasBootEnded(); });
+    }
+
+    if (offline && ! hasBootEnded())
+        failureCallback (this); // a render without the preamp is better than silence
+    return hasBootEnded();
 }
 
 bool VorlanAPIstatic::waitForPrograms (bool offline, const std::function<void()>& runAudio) const
@@ -154,7 +170,7 @@ bool VorlanAPIstatic::engineCallback (void* context, std::int16_t opcode)
 
     auto& bridge = *static_cast<VorlanAPIstatic*> (context);
     const auto report = EngineOpcode (opcode);
-    if ((report == EngineOpcode::booted && bridge.setMark (bridge.boot, Boot::done))
+    if ((report == EngineOpcode::booted && bridge.endBoot (Boot::done))
         || (report == EngineOpcode::batchExecuted && bridge.setMark (bridge.endOfLoadExpected, false)))
         bridge.onChange();
     return true;
@@ -164,7 +180,7 @@ void VorlanAPIstatic::failureCallback (void* context)
 {
     auto& bridge = *static_cast<VorlanAPIstatic*> (context);
     bridge.requests.close();
-    bridge.setMark (bridge.boot, Boot::failed);
+    bridge.endBoot (Boot::failed);
     bridge.onChange();
 }
 

@@ -52,9 +52,9 @@ public:
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
     // Both return false when the longest wait has passed. For the boot that begins with `startEngine`, but
-    // leaves at least a second once the engine is made; an offline wait begins with the call. An engine that
-    // has sounded fades out before it loads, for which it needs audio: `runAudio` is called again and again
-    // during the wait.
+    // leaves at least a second once the engine is made; an offline wait begins with the call, and when it has
+    // passed the boot has failed. An engine that has sounded fades out before it loads, for which it needs
+    // audio: `runAudio` is called again and again during the wait.
     bool waitForBoot (bool offline = false);
     bool waitForPrograms (
         bool offline = false, const std::function<void()>& runAudio = [] {}) const;
@@ -84,6 +84,9 @@ private:
 
     void serveRequests (EngineEffect& engine);
     void checkProgram (EngineEffect& engine, std::string_view requested);
+
+    // False when the boot has that end already, or has failed: an engine that comes too late stays unused.
+    bool endBoot (Boot);
 
     // False when the mark had that value already.
     template <typename Value>

@@ -92,7 +92,7 @@ struct SlowBoot : testing::Test
     SlowBoot() { engine.bootsDuringCreation = false; }
 
     test::RecordingEngine engine;
-    std::chrono::milliseconds longestWait = 10ms;
+    std::chrono::milliseconds longestWait = 10ms, longestOfflineWait = 60s;
 
     std::unique_ptr<test::ProcessorFixture> makeHost()
     {
@@ -101,6 +101,7 @@ struct SlowBoot : testing::Test
             {
                 around.engine.factory = engine.factory();
                 around.engine.longestWait = longestWait;
+                around.engine.longestOfflineWait = longestOfflineWait;
             });
     }
 };
@@ -198,6 +199,24 @@ TEST_F (SlowBoot, anOfflineRenderWaitsLongerForItAndForItsProgram)
         host->processor.setNonRealtime (true);
         EXPECT_TRUE (sounds (*host));
         EXPECT_EQ (engine.programs (0).size(), programsBefore + 3) << c.isPreparedOffline << c.bootsLate;
+    }
+}
+
+TEST_F (SlowBoot, anOfflineRenderSoundsWithoutAnEngineThatComesTooLate)
+{
+    longestOfflineWait = 10ms;
+    engine.latency = 100;
+    for (const bool isPreparedOffline : { true, false })
+    {
+        const auto host = makeHost();
+        host->set ("PreAmp_On", 1);
+        host->prepare ({ .offline = isPreparedOffline });
+        host->processor.setNonRealtime (true);
+        EXPECT_TRUE (sounds (*host));
+
+        engine.report (vorlan::EngineOpcode::booted);
+        EXPECT_TRUE (sounds (*host));
+        EXPECT_EQ (host->processor.getLatencySamples(), 240);
     }
 }
 
