@@ -63,6 +63,15 @@ void refuseLostFiles (const Options& options)
 
 juce::File toFile (const juce::String& path)
 {
+#if ! JUCE_WINDOWS
+    // The framework takes ".." out of a path by its text, which leads elsewhere where a folder is a link.
+    if (path.contains ("../") && ! path.startsWithChar ('~'))
+    {
+        namespace fs = std::filesystem;
+        const auto given = fs::absolute (path.toStdString());
+        return juce::File ((fs::weakly_canonical (given.parent_path()) / given.filename()).string());
+    }
+#endif
     return juce::File::getCurrentWorkingDirectory().getChildFile (path);
 }
 
@@ -74,7 +83,6 @@ juce::File behindLinks (const juce::File& file)
     if (! file.isSymbolicLink())
         return file;
 
-    // The framework takes ".." out of a path by its text, which leads elsewhere where a folder is a link too.
     namespace fs = std::filesystem;
     const fs::path link (file.getFullPathName().toStdString());
     std::error_code error;

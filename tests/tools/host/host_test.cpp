@@ -26,7 +26,7 @@ protected:
         command.addArray ({ fileAt (HOST_PROGRAM).getFullPathName(), module.getFullPathName() });
         for (const auto& word : juce::StringArray::fromTokens (options, false))
             command.add (word.endsWith (".wav") || word.endsWith (".state")
-                             ? file (word.toStdString()).getFullPathName()
+                             ? juce::String::fromUTF8 (folder.path (word.toStdString()).c_str())
                              : word);
         return runProgram (command);
     }
@@ -152,7 +152,8 @@ TEST_F (Host, replacesTheFileBehindALink)
     folder.makeFolder ("real/sub");
     std::filesystem::create_symlink ("real/sub", folder.path ("sub"));
     std::filesystem::create_symlink ("../a.state", folder.path ("sub/link.state"));
-    for (const auto* options : { "--save-state sub/link.state", "--in in.wav --out sub/link.state" })
+    for (const auto* options :
+         { "--save-state sub/link.state", "--in in.wav --out sub/link.state", "--save-state sub/../a.state" })
     {
         folder.write ("real/a.state", "old");
         folder.write ("a.state", "another");
