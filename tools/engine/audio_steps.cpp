@@ -55,7 +55,8 @@ void processFile (Session& session, Words arguments)
 
     WaveReader input (CoreRef<CoreFsys>::make (pool), pool);
     input.open (inputPath);
-    if (const auto fault = tools::whyUnplayable (input.channels(), input.rate(), input.isCutOff());
+    if (const auto fault =
+            tools::whyUnplayable (input.channels(), input.rate(), input.frames(), input.isCutOff());
         ! fault.empty())
         throw CoreAnsx (inputPath + ": " + fault);
 

@@ -3,7 +3,7 @@
 
 namespace tools
 {
-std::string whyUnplayable (int channels, std::int64_t sampleRate, bool isCutOff)
+std::string whyUnplayable (int channels, std::int64_t sampleRate, std::int64_t frames, bool isCutOff)
 {
     constexpr int lowestRate = 8000, highestRate = 768000;
 
@@ -11,6 +11,8 @@ std::string whyUnplayable (int channels, std::int64_t sampleRate, bool isCutOff)
         return std::to_string (channels) + " channels; only mono and stereo are played";
     if (sampleRate < lowestRate || sampleRate > highestRate)
         return "a sample rate of " + std::to_string (sampleRate) + " Hz cannot be played";
+    if (frames == 0)
+        return "it holds no sound, or its header was never finished";
     return isCutOff ? "the file is shorter than its header says" : "";
 }
 } // namespace tools

@@ -7,5 +7,5 @@
 namespace tools
 {
 // Says what keeps a file from being played; empty when nothing does.
-std::string whyUnplayable (int channels, std::int64_t sampleRate, bool isCutOff);
+std::string whyUnplayable (int channels, std::int64_t sampleRate, std::int64_t frames, bool isCutOff);
 } // namespace tools

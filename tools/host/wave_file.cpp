@@ -38,8 +38,8 @@ WaveInput::WaveInput (const juce::File& fileToRead) : file (fileToRead)
 
     const auto channels = std::uint16_t (reader->numChannels); // the reader takes 32768 and more for negative
     const auto frameBytes = std::max (1u, channels * bits / 8);
-    const auto fault =
-        tools::whyUnplayable (channels, juce::int64 (sampleRate()), length() > file.getSize() / frameBytes);
+    const auto fault = tools::whyUnplayable (channels, juce::int64 (sampleRate()), length(),
+                                             length() > file.getSize() / frameBytes);
     if (! fault.empty())
         throw Failure (file, fault);
 }

@@ -197,6 +197,7 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
     const auto surround = write ("surround.wav", 6, 48000, { 0.5 }, { 0.5 });
     const auto slow = write ("slow.wav", 2, 7999, { 0.5 }, { 0.5 });
     const auto cut = folder.write ("cut.wav", folder.read ("ïn.wav").substr (0, 60));
+    const auto empty = write ("empty.wav", 2, 48000, {}, {});
 
     struct Case
     {
@@ -222,6 +223,7 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
              "surround.wav: 6 channels; only mono and stereo" },
            { { kShippedFolder, "--process", slow, output }, "slow.wav: a sample rate of 7999 Hz" },
            { { kShippedFolder, "--process", cut, output }, "cut.wav: the file is shorter than its header" },
+           { { kShippedFolder, "--process", empty, output }, "empty.wav: it holds no sound" },
            { { kShippedFolder, "--process", input, folder.path ("no/out.wav") }, "could not be written" } })
     {
         EXPECT_EQ (run (c.words), 1) << c.mentions;

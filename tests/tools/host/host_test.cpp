@@ -258,6 +258,7 @@ TEST_F (Host, aMistakeGetsOneClearLineAndExitCode1)
     halfFloats[format + 22] = 16;
     folder.write ("many.wav", manyChannels);
     folder.write ("half.wav", halfFloats);
+    writeSound (file ("empty.wav"), noise (0));
     folder.write ("foreign.state", "something else");
 
     struct Case
@@ -269,6 +270,7 @@ TEST_F (Host, aMistakeGetsOneClearLineAndExitCode1)
                            { "--in cut.wav --out out.wav", "cut.wav: the file is shorter" },
                            { "--in many.wav --out out.wav", "many.wav: 65535 channels" },
                            { "--in half.wav --out out.wav", "half.wav: unsupported bit depth 16" },
+                           { "--in empty.wav --out out.wav", "empty.wav: it holds no sound" },
                            { "--in in.wav --out in.wav/out.wav", "out.wav: cannot write" },
                            { "--load-state none.state", "none.state: cannot read" },
                            { "--load-state foreign.state", "foreign.state: not a state" },
