@@ -164,6 +164,9 @@ TEST_F (Keyboard, belongsToTheHostUnlessAValueIsTypedOrAMenuIsOpen)
         EXPECT_TRUE (test::runMessagesUntil ([&] { return fixture.get ("Gain_In") == gain; }));
         EXPECT_EQ (host.numKeysHeard(), 0);
         EXPECT_TRUE (host.hearsTheSpaceBar());
+
+        // Or the next two clicks would count as the third and the fourth, and each would open the box.
+        juce::Thread::sleep (2 * juce::MouseEvent::getDoubleClickTimeout());
     }
 
     host.click (editor().rightSide.presetMenuButton);
