@@ -38,7 +38,7 @@ void CombinationIndex::rebuild()
             return;
 
     for (int ordinal = 0; ordinal < combinations; ++ordinal)
-        ordinalOfSum.try_emplace (weightOf (combinationNumbered (ordinal)), ordinal);
+        ordinalOfSum[weightOf (combinationNumbered (ordinal))] = ordinal;
 }
 
 std::int32_t CombinationIndex::combine (std::int32_t location, std::int32_t choice) const

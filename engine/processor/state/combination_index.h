@@ -45,7 +45,7 @@ private:
     std::vector<Item> items;
     std::int32_t topLevel = 0;
 
-    // As of the last rebuild: the items of each level, and for each sum the first combination that has it.
+    // As of the last rebuild: the items of each level, and for each sum the last combination that has it.
     std::vector<std::vector<std::int32_t>> levels;
     std::map<std::int32_t, int> ordinalOfSum;
 

@@ -230,6 +230,17 @@ TEST (CombinationIndex, keepsTheLocationWhereItCannotCombine)
         EXPECT_EQ (index.combine (location, choice), result) << location << " " << choice;
 }
 
+TEST (CombinationIndex, takesTheLastOfTheCombinationsThatLeadToALocation)
+{
+    CombinationIndex index;
+    for (const auto& [item, weight, level] :
+         { std::tuple { 0, 0, 0 }, { 1, 1, 0 }, { 2, 0, 1 }, { 3, 1, 1 } })
+        index.setItem (item, weight, level);
+    index.rebuild();
+    EXPECT_EQ (index.combine (1, 0), 0);
+    EXPECT_TRUE (index.combinationHas (1, 1));
+}
+
 TEST (CombinationIndex, staysEmptyBeyond65536Combinations)
 {
     for (const int levels : { 16, 17 })
