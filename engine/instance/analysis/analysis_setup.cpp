@@ -93,9 +93,10 @@ void readPrograms (const CoreFsys& container, const CoreNode& settings, Analysis
             continue;
 
         const auto key = normalizeName (replaceExtension (entry->getText (keyword::fileName), {}));
-        setup.programs.emplace (
-            key.view(), AnalysisProgram { entry->getTextOr (keyword::originalFileName, texts::none),
-                                          readFixedValues (container, *entry).value_or (commonValues) });
+        setup.programs[std::string (key.view())] = {
+            entry->getTextOr (keyword::originalFileName, texts::none),
+            readFixedValues (container, *entry).value_or (commonValues)
+        };
     }
 }
 
