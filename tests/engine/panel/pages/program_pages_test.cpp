@@ -101,6 +101,8 @@ TEST_F (ProgramPage, aDragOnAPrmLineMovesItsMix)
     EXPECT_NEAR (mix (1), 0.37, 1e-9);
     EXPECT_EQ (row (10), "2 RESONANCE:#= 18.50k Hz");
 
+    panel->drag (5, 10, 0, 0);
+    panel->drag (30, 6, 0, -10); // no line
     panel->drag (35, 9, 0, -10); // the fifth line, which has no PRM
     EXPECT_NEAR (mix (0), 0.5, 1e-9);
     EXPECT_NEAR (mix (1), 0.37, 1e-9);
