@@ -6,7 +6,7 @@
 #include "engine/library/browsing/location_documents.h"
 #include "engine/library/library_parts.h"
 #include "engine/library/reading/folder_scan.h"
-#include "engine/library/reading/list_files.h"
+#include "engine/library/reading/list_loader.h"
 #include "engine/library/searches.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/text/text_editing.h"

@@ -3,7 +3,7 @@
 
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/library/library_names.h"
-#include "engine/library/reading/list_files.h"
+#include "engine/library/reading/list_loader.h"
 #include "engine/runtime/files/paths.h"
 #include "engine/runtime/files/text_files.h"
 #include "engine/runtime/log/engine_log.h"

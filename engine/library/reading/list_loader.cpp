@@ -1,5 +1,5 @@
 // Lists: which programs fill which locations.
-#include "engine/library/reading/list_files.h"
+#include "engine/library/reading/list_loader.h"
 
 #include "engine/documents/formats/xml_text.h"
 #include "engine/documents/keywords/constant_texts.h"
