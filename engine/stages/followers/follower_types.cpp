@@ -4,7 +4,7 @@
 #include "engine/documents/keywords/constant_numbers.h"
 #include "engine/runtime/memory/engine_allocator.h"
 #include "engine/stages/followers/detectors/block_loudness_meter.h"
-#include "engine/stages/followers/detectors/level_meters.h"
+#include "engine/stages/followers/detectors/meter_ballistics.h"
 #include "engine/stages/followers/detectors/r128_detector.h"
 
 namespace vorlan

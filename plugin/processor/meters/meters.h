@@ -1,7 +1,7 @@
 // Measures the audio at four points of the signal path, and publishes the results for the editor.
 #pragma once
 
-#include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/meter_sums.h"
 #include "plugin/processor/dsp/sample_delay.h"
 #include "plugin/processor/meters/meter_values.h"
 
@@ -46,7 +46,7 @@ public:
 private:
     MeterValues& published;
     bool watched = false, correlationStartsAnew = false;
-    LevelMeters levels;
+    GainMatchMeter levels;
     PerPrecision<StereoBuffer> splitSums;
     SampleDelay splitDelayL, splitDelayR;
     juce::SmoothedValue<float> outputCorrelation;

@@ -2,7 +2,7 @@
 #include "bench/support/goal.h"
 #include "plugin/processor/dsp/bands/band_processor.h"
 #include "plugin/processor/dsp/crossovers/band_splitter.h"
-#include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/meter_sums.h"
 #include "tests/plugin/processor/dsp/signals.h"
 
 #include <juce_dsp/juce_dsp.h>
@@ -79,7 +79,7 @@ void splitBandsAndMeters (benchmark::State& state, int bandCount, BandSettings s
     const auto blockSize = int (state.range (0));
     BandSplitter splitter;
     std::vector<BandProcessor> bands { std::size_t (bandCount) };
-    LevelMeters meters;
+    GainMatchMeter meters;
     std::atomic<float> splitDb, outputDb;
 
     splitter.prepare (sampleRate, blockSize);

@@ -4,7 +4,7 @@
 #include "plugin/processor/dsp/bands/phase_limiter.h"
 #include "plugin/processor/dsp/bands/spread.h"
 #include "plugin/processor/dsp/fade.h"
-#include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/meter_sums.h"
 #include "plugin/processor/dsp/smoothed_gain.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 // Detectors that move like the needle or the bar of a level meter. Tiny constants are added to keep
 // subnormals away.
-#include "engine/stages/followers/detectors/level_meters.h"
+#include "engine/stages/followers/detectors/meter_ballistics.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"
 #include "engine/runtime/numbers/levels.h"

@@ -46,9 +46,9 @@ private:
     std::size_t leastSamples = 0;
 };
 
-// The levels of two stereo signals: the energy of the last second above 200 Hz. One filter serves all four
-// channels.
-class LevelMeters
+// The levels of two stereo signals, which the gain match makes equal: the energy of the last second above 200
+// Hz. One filter serves all four channels.
+class GainMatchMeter
 {
 public:
     void prepare (double sampleRate);

@@ -1,5 +1,5 @@
 // Levels and correlation.
-#include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/meter_sums.h"
 
 #include "tests/plugin/processor/dsp/crossovers/plain_splitter.h"
 
@@ -40,11 +40,11 @@ TEST (Correlation, hasSixDecimals)
     EXPECT_EQ (computeCorrelation (signal.block(), 2), 0.123457f);
 }
 
-TEST (LevelMeters, readTheLastSecondAboveTwoHundredHertzInBlocksOfAnyLength)
+TEST (GainMatchMeter, readTheLastSecondAboveTwoHundredHertzInBlocksOfAnyLength)
 {
     constexpr int rate = 44100;
     std::mt19937 random;
-    LevelMeters meters;
+    GainMatchMeter meters;
     std::atomic<float> levelDb = 0, silenceDb = 0;
     meters.prepare (rate);
 

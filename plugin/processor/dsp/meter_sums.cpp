@@ -1,5 +1,5 @@
 // The sums behind the meters: levels and left/right correlation.
-#include "plugin/processor/dsp/meters.h"
+#include "plugin/processor/dsp/meter_sums.h"
 
 #include "bridges/vector_dispatch.h"
 
@@ -101,14 +101,14 @@ void BandCorrelation::measure (StereoBlock<Sample> band)
         published = correlationOf (std::exchange (sums, {})).value_or (1.0f);
 }
 
-void LevelMeters::prepare (double sampleRate)
+void GainMatchMeter::prepare (double sampleRate)
 {
     filter.setCutoff (usableCutoff (200, sampleRate), sampleRate);
     pieceLength = std::max<std::size_t> (1, std::size_t (sampleRate) / pieces.size());
     restart();
 }
 
-void LevelMeters::restart()
+void GainMatchMeter::restart()
 {
     filter.clear();
     pieces = {};
@@ -116,8 +116,8 @@ void LevelMeters::restart()
 }
 
 template <typename Sample>
-void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstDb, StereoBlock<Sample> second,
-                           std::atomic<float>& secondDb)
+void GainMatchMeter::measure (StereoBlock<Sample> first, std::atomic<float>& firstDb,
+                              StereoBlock<Sample> second, std::atomic<float>& secondDb)
 {
     for (std::size_t start = 0; start < first.size();)
     {
@@ -144,7 +144,8 @@ void LevelMeters::measure (StereoBlock<Sample> first, std::atomic<float>& firstD
 }
 
 template <typename Sample>
-LevelMeters::Energies LevelMeters::filteredEnergies (StereoBlock<Sample> first, StereoBlock<Sample> second)
+GainMatchMeter::Energies GainMatchMeter::filteredEnergies (StereoBlock<Sample> first,
+                                                           StereoBlock<Sample> second)
 {
     using Sums [[gnu::vector_size (4 * sizeof (double))]] = double;
     std::array<double, 4> squares;
@@ -167,7 +168,7 @@ LevelMeters::Energies LevelMeters::filteredEnergies (StereoBlock<Sample> first, 
     return { squares[0] + squares[1], squares[2] + squares[3] };
 }
 
-void LevelMeters::publish (std::atomic<float>& firstDb, std::atomic<float>& secondDb) const
+void GainMatchMeter::publish (std::atomic<float>& firstDb, std::atomic<float>& secondDb) const
 {
     Energies sum;
     for (const auto& piece : pieces)
@@ -184,8 +185,8 @@ template float computeCorrelation (StereoBlock<float>, int);
 template float computeCorrelation (StereoBlock<double>, int);
 template void BandCorrelation::measure (StereoBlock<float>);
 template void BandCorrelation::measure (StereoBlock<double>);
-template void LevelMeters::measure (StereoBlock<float>, std::atomic<float>&, StereoBlock<float>,
-                                    std::atomic<float>&);
-template void LevelMeters::measure (StereoBlock<double>, std::atomic<float>&, StereoBlock<double>,
-                                    std::atomic<float>&);
+template void GainMatchMeter::measure (StereoBlock<float>, std::atomic<float>&, StereoBlock<float>,
+                                       std::atomic<float>&);
+template void GainMatchMeter::measure (StereoBlock<double>, std::atomic<float>&, StereoBlock<double>,
+                                       std::atomic<float>&);
 } // namespace orvanthelium
