@@ -1,4 +1,4 @@
-// Clicks into a real window, through the X server.
+// Clicks into a real window, through the X server, while the analyser keeps the message thread busy.
 #include "plugin/editor/editor_window.h"
 #include "tests/plugin/support/processor_fixture.h"
 
