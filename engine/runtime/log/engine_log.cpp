@@ -73,7 +73,7 @@ void writeLine (LogPieces head, int indent, LogPieces text, std::string_view tai
 void writeError (std::string_view kind, LogPieces text, int level) noexcept
 {
     if (engineLogWants (level))
-        writeLine ({ texts::logErrorPrefix, kind, " " }, 0, text, {});
+        writeLine ({ "***ERROR***>", kind, " " }, 0, text, {});
 }
 } // namespace
 
@@ -122,12 +122,12 @@ void engineLogError (LogPieces text, int level) noexcept
 
 void engineLogTagError (std::string_view text) noexcept
 {
-    writeError (texts::logTagError, { text }, 1);
+    writeError ("Error in tag", { text }, 1);
 }
 
 void engineLogFileError (std::string_view text, int level) noexcept
 {
-    writeError (texts::logFileError, { text }, level);
+    writeError ("Error in file", { text }, level);
 }
 
 void engineLogWrite (std::string_view line) noexcept

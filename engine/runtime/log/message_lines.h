@@ -1,4 +1,4 @@
-// A short, scrolling list of status lines for a display.
+// A short, scrolling list of status lines for a display. The log file's lines are written in engine_log.cpp.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

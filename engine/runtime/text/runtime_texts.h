@@ -22,9 +22,5 @@ inline constexpr std::string_view appendMode = "ab";
 inline constexpr std::string_view base64Alphabet =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-// The log.
 inline constexpr std::string_view defaultLogFileName = "UVirel.log";
-inline constexpr std::string_view logErrorPrefix = "***ERROR***>";
-inline constexpr std::string_view logTagError = "Error in tag";
-inline constexpr std::string_view logFileError = "Error in file";
 } // namespace vorlan::texts
