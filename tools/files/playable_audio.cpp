@@ -11,8 +11,8 @@ std::string whyUnplayable (int channels, std::int64_t sampleRate, std::int64_t f
         return std::to_string (channels) + " channels; only mono and stereo are played";
     if (sampleRate < lowestRate || sampleRate > highestRate)
         return "a sample rate of " + std::to_string (sampleRate) + " Hz cannot be played";
-    if (frames == 0)
-        return "it holds no sound, or its header was never finished";
-    return isCutOff ? "the file is shorter than its header says" : "";
+    if (isCutOff)
+        return "the file is shorter than its header says";
+    return frames == 0 ? "it holds no sound, or its header was never finished" : "";
 }
 } // namespace tools
