@@ -104,7 +104,7 @@ void handlePrmLines (PageContext& context, int& selectedLine, const PrmLineForm&
     const auto top = firstPrmRow (context);
     const auto isInside = input.pressColumn < endColumn;
 
-    // A drag moves only the line on which it began.
+    // A drag moves only the line on which it began. The release before it may have come and gone unseen.
     if (! input.pointerHeld || input.pressRow != 0)
         selectedLine = -1;
     if (const auto line = input.pressRow - top; isInside && line >= 0 && line < kPrmRows)

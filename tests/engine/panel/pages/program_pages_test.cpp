@@ -102,9 +102,17 @@ TEST_F (ProgramPage, aDragOnAPrmLineMovesItsMix)
     EXPECT_EQ (row (10), "2 RESONANCE:#= 18.50k Hz");
 
     panel->drag (5, 10, 0, 0);
-    panel->drag (30, 6, 0, -10); // no line
+    panel->drag (30, 0, 0, -10); // no line, and neither is the next
+    panel->drag (30, 6, 0, -10);
     panel->drag (35, 9, 0, -10); // the fifth line, which has no PRM
     EXPECT_NEAR (mix (0), 0.5, 1e-9);
+    EXPECT_NEAR (mix (1), 0.37, 1e-9);
+
+    // A quick click, whose release no cycle sees, before a drag that begins beside the lines.
+    panel->setPointer (0, 0, true);
+    panel->send (PanelEvent::of (PressEvent { 5, 10 }));
+    panel->cycle();
+    panel->drag (30, 6, 0, -10);
     EXPECT_NEAR (mix (1), 0.37, 1e-9);
 
     EXPECT_EQ (highlighted (9), "1");
