@@ -36,6 +36,12 @@ public:
         XMapWindow (display.get(), frameOfPlugin);
     }
 
+    ~HostWindow()
+    {
+        XDestroyWindow (display.get(), window);
+        XSync (display.get(), False);
+    }
+
     void* handle() const { return reinterpret_cast<void*> (frameOfPlugin); }
 
     void pointAt (const juce::Component& target)
@@ -112,8 +118,10 @@ private:
         juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
     }
 
-    const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
-                                                                        XCloseDisplay };
+    // One for all hosts: a new connection could give its window the number of the last host's, and a window
+    // manager that is late to let go of the closed window would then take away the new one's state.
+    static inline const std::unique_ptr<Display, decltype (&XCloseDisplay)> display { XOpenDisplay (nullptr),
+                                                                                      XCloseDisplay };
     const Window window =
         XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, 1000, 900, 0, 0, 0);
     const Window frameOfPlugin = XCreateSimpleWindow (display.get(), window, 0, 0, 1000, 900, 0, 0, 0);
