@@ -1,4 +1,4 @@
-# Cross-compiles for 64-bit Windows with Debian's g++-mingw-w64-x86-64-posix.
+# Cross-compiles for 64-bit Windows, from 8 on (platform/windows/word_wait.cpp), with Debian's MinGW-w64.
 set(CMAKE_SYSTEM_NAME Windows)
 set(CMAKE_SYSTEM_PROCESSOR x86_64)
 set(triplet x86_64-w64-mingw32)

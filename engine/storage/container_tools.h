@@ -1,4 +1,5 @@
-// Single jobs on containers, for callers that keep no file system.
+// Single jobs on containers, for callers that keep no file system. container/image_builder.h puts whole ones
+// together.
 #pragma once
 
 #include "engine/runtime/containers/named_list.h"

@@ -1,4 +1,5 @@
-// The engine's dictionary: values by text, in the order of their keys.
+// The engine's dictionary: values by text, in the order of their keys. What a library container holds is in
+// item_table.h.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

@@ -1,4 +1,5 @@
-// Kernel pairs that several users share by name.
+// Kernel pairs that several users share by name. Programs don't use it: each load opens their files anew, in
+// program_loader.cpp.
 #include "engine/storage/resource_cache.h"
 
 #include "engine/runtime/text/runtime_texts.h"

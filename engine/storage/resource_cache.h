@@ -1,4 +1,5 @@
-// Kernel pairs that several users share by name.
+// Kernel pairs that several users share by name. Programs don't use it: each load opens their files anew, in
+// program_loader.cpp.
 #pragma once
 
 #include "engine/runtime/containers/counted_handle.h"

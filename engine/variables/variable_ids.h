@@ -1,4 +1,5 @@
-// The names of all engine variables: one enumeration for each family of typed calls.
+// The names of all engine variables: one enumeration for each family of typed calls. What a processor does
+// for a name stands in its family's table in engine/processor/properties/.
 //
 // Links and stored scripts know the numbers, so they never change, and any number may be cast in: one that a
 // family doesn't have reads as zero and is ignored when set. Brackets say what the index pair selects. An id

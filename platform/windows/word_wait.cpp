@@ -1,4 +1,4 @@
-// Waiting on a word with WaitOnAddress.
+// Waiting on a word with WaitOnAddress, for which the module needs Windows 8.
 #include "platform/word_wait.h"
 
 #include <windows.h>

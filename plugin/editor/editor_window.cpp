@@ -11,8 +11,8 @@ namespace orvanthelium
 namespace
 {
 constexpr size_t numBands = OrvanVisualizer::kMaximumBands;
-constexpr int tickMilliseconds = 50, tooltipDelayMilliseconds = 1600;
-constexpr int typefaceCacheTick = 36;
+constexpr int tickMilliseconds = 50;
+constexpr int typefaceCacheTick = 36; // 1.8 s after the opening, when all texts have found their typefaces
 constexpr int statusTimeoutTick = 80; // a notice waits no longer for the processor's report
 constexpr float warningShade = 0.6f;
 
@@ -118,7 +118,7 @@ std::vector<RotarySliderWithLabels*> OrvantheliumAudioProcessorEditor::knobsWith
 
 void OrvantheliumAudioProcessorEditor::installTooltips()
 {
-    tooltipWindow.emplace (this, tooltipDelayMilliseconds);
+    tooltipWindow.emplace (this, tooltips::delayMilliseconds);
 
     leftSide.inputGainKnob.setTooltip (tooltips::mainGain);
     rightSide.outputGainKnob.setTooltip (tooltips::mainGain);

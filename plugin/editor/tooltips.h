@@ -1,8 +1,10 @@
-// What the window says about a control when the mouse rests on it.
+// The tooltips: what the window says about a control when the mouse rests on it, and after how long.
 #pragma once
 
 namespace orvanthelium::tooltips
 {
+inline constexpr int delayMilliseconds = 1600;
+
 inline constexpr const char* mainGain =
     "A one-knob gain control with a range -12dB to +12dB. Double left click for keyboard typing, double "
     "right click for restoring default, CTRL + click for fine tuning.";

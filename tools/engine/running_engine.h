@@ -1,4 +1,5 @@
-// A real engine on a folder, booted and ready to be driven: for the console program, tests and benchmarks.
+// A real engine on a folder: boots it, loads its programs and waits for both. For the console program, tests
+// and benchmarks.
 #pragma once
 
 #include "engine/instance/bridge/start_record.h"

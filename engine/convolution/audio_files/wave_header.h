@@ -1,4 +1,5 @@
-// The headers of WAV and Wave64 files: read from any source of bytes, and written.
+// The headers of WAV and Wave64 files: read from any source of bytes, and written. Unsupported
+// formats are refused here.
 #pragma once
 
 #include "engine/runtime/memory/engine_allocator.h"

@@ -1,4 +1,6 @@
 // The sync bus: numbered entries through which the programs of an engine hand each other kernels and values.
+// vector_node.cpp writes the kernels and bus_kernels.cpp reads them; con_modulator.cpp does both for the
+// values.
 #pragma once
 
 #include "engine/convolution/audio_files/multi_channel_buffer.h"

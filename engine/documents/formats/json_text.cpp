@@ -1,4 +1,4 @@
-// The JSON text form.
+// The JSON text form: its marks and its writer. The reader is in level_reader.cpp.
 #include "engine/documents/formats/json_text.h"
 
 #include "engine/documents/formats/level_reader.h"

@@ -107,7 +107,6 @@ inline constexpr std::string_view serverPipeName = "VORLANSERVER_";
 inline constexpr std::string_view pipePrefix = "\\\\.\\pipe\\";
 inline constexpr std::string_view localSocketPrefix = "/tmp/VorlanServer_";
 inline constexpr std::string_view defaultServerAddress = "127.0.0.1";
-inline constexpr std::string_view defaultServerPort = "17500";
 
 // Markers, tags and names.
 inline constexpr std::string_view noChunk = "NOCHUNK";

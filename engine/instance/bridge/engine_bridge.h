@@ -30,7 +30,7 @@ struct EngineOptions
 class VorlanAPIstatic
 {
 public:
-    // Called on a thread of the engine's or the bridge's, after a boot or a load, also a failed one.
+    // Called on any thread, after a boot or a load, also a failed one.
     using ChangeHandler = std::function<void()>;
 
     // The folder is UTF-8, with its trailing separator. There is no engine until `startEngine`.
@@ -52,9 +52,11 @@ public:
     bool isDamaged() const { return boot == Boot::failed || missedProgram; }
 
     // Both return false when the longest wait has passed. For the boot that begins with `startEngine`, but
-    // leaves at least a second once the engine is made; an offline wait begins with the call, and when it has
-    // passed the boot has failed. An engine that has sounded fades out before it loads, for which it needs
-    // audio: `runAudio` is called again and again during the wait.
+    // leaves at least a second once the engine is made; an offline wait begins with the call. An engine that
+    // has sounded fades out before it loads, for which it needs audio: `runAudio` is called again and again
+    // during the wait.
+    //
+    // When an offline wait for the boot has passed, the boot counts as failed, and so as ended.
     bool waitForBoot (bool offline = false);
     bool waitForPrograms (
         bool offline = false, const std::function<void()>& runAudio = [] {}) const;

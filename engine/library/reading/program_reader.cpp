@@ -1,4 +1,4 @@
-// Fills a location from its program.
+// Fills a location from its program's file, after a look at what the file is.
 #include "engine/library/reading/program_reader.h"
 
 #include "engine/documents/formats/xml_text.h"

@@ -1,4 +1,5 @@
-// The things that a skin shows. An image, font or name of "NULL" is none.
+// The things that a skin shows. An image, font or name of "NULL" is none. The engine draws none of them: its
+// panel is text, and widgets/page_buttons.cpp holds the buttons there.
 #pragma once
 
 #include "engine/panel/skin/control_maps.h"

@@ -1,4 +1,5 @@
-// The weight by which the output moves between the dry signal, at 0, and the program's, at 1.
+// The weight by which the output moves between the dry signal, at 0, and the program's, at 1. The
+// configuration gives its times: FADEOUTBYPASS for the rise, FADEINBYPASS for the fall.
 #pragma once
 
 #include "engine/convolution/player/channel_pair.h"

@@ -1,4 +1,4 @@
-// The audio thread's way into a processor.
+// The audio thread's way into a processor, where NaN and infinite samples become silence.
 #include "engine/processor/audio/process_entry.h"
 
 #include "engine/processor/audio/block/external_compensation.h"

@@ -1,4 +1,4 @@
-// The block lengths and delays that follow from a processor's settings.
+// The block lengths, the look-ahead and the latency that follow from a processor's settings.
 #pragma once
 
 #include "engine/processor/configuration/processor_settings.h"

@@ -34,7 +34,8 @@ struct ProcessorSettings
     Int lTimed = 10'000;      // the kernel on which the diagnostic times the optimisation levels
     Int lFreqd = 1'000'000;   // the longest kernel
 
-    // Buffers, in samples. dspBuffer stays as it was given: BlockSizes has the length in force.
+    // Buffers, in samples. Without its key, the boot works dspBuffer out and saves it. BlockSizes has the
+    // length in force.
     Int dspBuffer = 8192, hostBuffer = 8192;
     Int workBuffer = 32'000;     // the rings between the host's blocks and the engine's
     Flag autoHostBuffer = false; // the host's longest call below dspBuffer replaces hostBuffer
@@ -75,11 +76,12 @@ struct ProcessorSettings
     Flag noDrop = false;      // a call that leaves work to the worker doesn't sleep for as long as that takes
     Int ippThreads = 1;       // of the number crunching in bridges/
 
-    // Bypass, fades and levels.
-    Int fadeOutBypass = 500'000, fadeInBypass = 100'000; // from the dry signal to the program's, and back
-    Int refreshOverflow = 10'000'000;                    // how long the overload light stays on
-    Number gainBypass = 1;                               // linear; the key gives dB
-    Number protectionDb = 24;                            // the output is clipped there
+    // Bypass, fades and levels. BlockSizes has the bypass's two fades in samples.
+    Int fadeOutBypass = 500'000;      // from the dry signal to the program's
+    Int fadeInBypass = 100'000;       // and back, which takes no longer than the other
+    Int refreshOverflow = 10'000'000; // how long the overload light stays on
+    Number gainBypass = 1;            // linear; the key gives dB
+    Number protectionDb = 24;         // the output is clipped there
     Flag noBypass = false;
     Short meterType = 2;                          // the meters' detector; below 0 most of them rest
     Int convXFade = 10'000, convXFadeSmooth = 2;  // from a kernel to the next: time and curve
@@ -108,6 +110,7 @@ struct ProcessorSettings
     Flag vectorSubPathPrioritary = false, extPresetDisable = false;
 
     // Programs.
+    Short expansions = 0;             // host parameters beyond the usual ten
     Flag mix9 = false, mix10 = false; // parameters 9 and 10 are these, not the input and the output gain
     Flag freezeResources = false, conditionalInputAdjust = false; // have no effect
     Flag disableSideChain = false;
@@ -129,7 +132,9 @@ struct ProcessorSettings
     Int chunkType = 0, presetsMenuType = 1;
     Flag presetsNotSelectedProgram = false;
 
-    // Channels, and the place in a rack.
+    // Channels, and the rack.
+    Short setups = 1;        // how many processors the engine has
+    Flag columnMode = false; // they play in the order of their rows and columns
     Short inputChannels = -1, processChannels = -1, routingChannels = -1, carbonChannels = -1;
     Short row = -1, col = -1; // a routing document replaces them by those of its cell
     Short midiChannel = -1, disableParallelVarsBatch = 0;
@@ -142,12 +147,12 @@ struct ProcessorSettings
 
     // Held for the panel.
     Flag mode = true, up = true;
-    Short fontColour = 0, loaderPriority = 1, forColumn = 24, setups = 1, knobControl = -1;
-    Short expansions = 0, expandedAuxs = 0;
+    Short fontColour = 0, loaderPriority = 1, forColumn = 24, knobControl = -1;
+    Short expandedAuxs = 0;
     Int zoomModifier = -1, defaultModifier = -1;
     Int guiRate = 40'000, guiFeedbackRate = 10'000, guiFeedbackQuantizedRate = 200'000;
     Number ledSpeed = -1;
-    Flag disableLedSpeed = false, roundSequence = false, columnMode = false, editVdsp = false;
+    Flag disableLedSpeed = false, roundSequence = false, editVdsp = false;
     Flag browser = false, settings = false, lazyScanMenu = false, enableAltShortcut = false;
     Flag manualPriority = false, disableBitmapPriority = false, disableButtonPriority = false;
     Text vendor = texts::vendor;
@@ -155,7 +160,7 @@ struct ProcessorSettings
     // Held for the audio analysis.
     Int dlVrPeriod = -1, dlVrTime = -1, dlThreshold = 0, dlWindow = -1;
 
-    // Held for the links.
+    // Held for the links. ServerSettings and RingSettings tell what they mean there, and in which units.
     Text serverAddress = "", serverPort = texts::nullKeyword;
     Text v4ServerAddress = "", v4ServerPort = texts::nullKeyword;
     Flag v4ServerBackupAddress = false;

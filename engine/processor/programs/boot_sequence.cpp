@@ -43,6 +43,9 @@ bool BootSequence::completeBootIfPending()
 BootReport BootSequence::runSteps (bool runAll, BootReport report)
 {
     using Boot = BootSequence;
+
+    // The panel and the log name a step by its number, so each keeps its place. The panel doesn't print the
+    // last one, which is why the start stands there twice.
     static constexpr CoreString (Boot::*steps[])() = {
         &Boot::showVersion,
         &Boot::showLogLevel,

@@ -1,4 +1,5 @@
-// The typed calls as a link knows them. Client and server both work from these rows.
+// The typed calls as a link knows them. Both ends work from these rows: client/remote_engine.cpp and
+// server/typed_calls.cpp.
 #pragma once
 
 #include "engine/remote/messages/request_codes.h"

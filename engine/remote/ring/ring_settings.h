@@ -1,4 +1,4 @@
-// How a server takes part in a peer ring.
+// How a server takes part in a peer ring. server/server_settings.cpp reads this from the configuration.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

@@ -48,7 +48,7 @@ bool ServerSession::greet()
     auto& endpoint = *channel.socket();
     endpoint.setDeadline (platform::Deadline (kGreetingMilliseconds));
     const bool greeted = endpoint.expectGreeting() && endpoint.sendGreeting();
-    endpoint.setDeadline (platform::Deadline (platform::kWaitForever));
+    endpoint.setDeadline (platform::Deadline (platform::kWaitForever)); // until the client leaves, or `close`
     return greeted;
 }
 

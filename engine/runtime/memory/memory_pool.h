@@ -1,4 +1,4 @@
-// The accounting pool that sample memory and large data blocks come from.
+// The accounting pool that sample memory and large data blocks come from. The log tells what it has given.
 #pragma once
 
 #include "bridges/aligned_memory.h"

@@ -1,4 +1,4 @@
-// The detector types of the envelope followers.
+// The detector types of the envelope followers: the algorithm, the times and the scale of each.
 #include "engine/stages/followers/follower_types.h"
 
 #include "engine/documents/keywords/constant_numbers.h"

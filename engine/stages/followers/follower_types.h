@@ -1,4 +1,4 @@
-// The detector types of the envelope followers.
+// The detector types of the envelope followers: the algorithm, the times and the scale of each.
 #pragma once
 
 #include "engine/stages/followers/detectors/detector.h"

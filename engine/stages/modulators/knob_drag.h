@@ -1,4 +1,4 @@
-// How a pointer's movement turns a knob.
+// How far a drag with the mouse moves a value of the panel.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,5 @@
-// Turns MIDI controller messages into values for the first eight host parameters.
+// Turns MIDI controller messages into values for the first eight host parameters. The configuration stores
+// the map: configuration.cpp reads it, and setup_writer.cpp writes it.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// The bar that shows the output's stereo correlation. Its scale belongs to the window's background.
+// The bar that shows the output's stereo correlation, which processor/meters/meters.cpp has smoothed. Its
+// scale belongs to the window's background.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>

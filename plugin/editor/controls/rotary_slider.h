@@ -1,4 +1,5 @@
-// The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value.
+// The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value, which
+// parameter_layout.cpp reads.
 #pragma once
 
 #include "plugin/processor/parameters/parameter_ids.h"

@@ -1,4 +1,4 @@
-// Follows a spectrum from frame to frame, with an instant rise and a slow fall, and traces it as a curve.
+// Traces a spectrum as a curve, with an instant rise and a slow fall, whose time spectrum_analyser.cpp sets.
 #pragma once
 
 #include "plugin/editor/display/spectrum_fft.h"

@@ -1,4 +1,5 @@
-// The preset menu: how it opens, what its items do, and the questions and messages that follow.
+// The preset menu: how it opens, what its items do, which name a preset is saved under, and all questions and
+// messages.
 #include "plugin/editor/panels/preset_menu.h"
 
 namespace orvanthelium

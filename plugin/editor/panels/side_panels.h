@@ -1,4 +1,4 @@
-// The panels at the window's left and right edges, with the controls that are not a band's.
+// The panels at the window's left and right edges: views, gains, preamp, power, presets, gain match, solo.
 #pragma once
 
 #include "plugin/editor/controls/attachments.h"

@@ -1,4 +1,4 @@
-// The sums behind the meters: levels and left/right correlation.
+// The sums behind the meters and the gain match: levels above 200 Hz, and correlation, also of each band.
 #pragma once
 
 #include "plugin/processor/dsp/crossovers/linkwitz_riley.h"

@@ -1,4 +1,4 @@
-// The parameters that the host sees: their order, ranges, defaults and texts.
+// The parameters that the host sees: their order, ranges, defaults and texts, and how a typed value is read.
 #include "plugin/processor/parameters/parameter_layout.h"
 
 #include "plugin/processor/parameters/parameter_ids.h"

@@ -1,4 +1,4 @@
-// The parameters that the host sees: their order, ranges, defaults and texts.
+// The parameters that the host sees: their order, ranges, defaults and texts, and how a typed value is read.
 #pragma once
 
 #include <juce_audio_processors/juce_audio_processors.h>

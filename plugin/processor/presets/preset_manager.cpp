@@ -1,4 +1,4 @@
-// Stores and recalls whole states as preset files.
+// Stores, recalls and lists whole states as preset files.
 #include "plugin/processor/presets/preset_manager.h"
 
 #include "platform/files.h"

@@ -1,4 +1,4 @@
-// Stores and recalls whole states as preset files.
+// Stores, recalls and lists whole states as preset files.
 #pragma once
 
 #include "plugin/processor/parameters/parameter_state.h"

@@ -1,4 +1,5 @@
-// The scrolling list of all programs, on the right of the program page's list view.
+// The scrolling list of all programs, on the right of the program page's list view. program_walk.h loads
+// them.
 #pragma once
 
 #include "engine/panel/pages/page_context.h"

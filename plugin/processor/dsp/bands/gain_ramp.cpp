@@ -1,4 +1,4 @@
-// Fades every gain reduction in by a linear ramp in dB, and delays the gains by that ramp's length.
+// The phase limiter's ramp: fades every gain reduction in by a straight line in dB.
 #include "plugin/processor/dsp/bands/gain_ramp.h"
 
 #include <algorithm>

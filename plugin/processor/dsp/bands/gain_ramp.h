@@ -1,4 +1,5 @@
-// Fades every gain reduction in by a linear ramp in dB, and delays the gains by that ramp's length.
+// The phase limiter's ramp: fades every gain reduction in by a straight line in dB, and delays the gains by
+// the line's length. The gain of a band moves in smoothed_gain.h.
 #pragma once
 
 #include "bridges/sliding_buffer.h"

@@ -14,6 +14,7 @@ namespace
 constexpr float kneeDb = 6, halfKneeDb = kneeDb / 2;
 constexpr float silenceDb = -100, silenceLevel = 0.00001f;
 
+// On purpose longer than the look-ahead of 5 ms: a reduction is complete 15 ms behind its cause.
 constexpr double rampSeconds = 0.02;
 
 // Levels stop at -100 dB. So silence counts as equally loud in mid and side and is lowered a little, on
