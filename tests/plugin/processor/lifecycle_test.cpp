@@ -264,6 +264,9 @@ TEST (Lifecycle, theMessageThreadReadsMetersAndRestoresStatesWhileAudioRuns)
     processor.isWatched = true;
     host.prepare ({ .blockSize = 32 });
 
+    // From the first block on, only the audio thread sets the latency. The framework keeps it in a plain int.
+    host.render (test::noise (32));
+
     std::atomic<bool> playing { true };
     std::thread audio (
         [&]
