@@ -1,4 +1,5 @@
-// A processor's settings: one member for each key of the configuration, named like it, with its default.
+// A processor's settings: one member for each key of the configuration, named like it, with its default,
+// which the product's configuration may override: content/ORVANTHELIUM.XML.
 #pragma once
 
 #include "engine/documents/keywords/constant_texts.h"

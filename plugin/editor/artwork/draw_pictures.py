@@ -8,8 +8,8 @@ import keys
 import knobs
 from pen import Palette, render
 
-# The light comes from above. The editor's code repeats ground, panel, accent and value, in look/look_and_feel.cpp,
-# look/slider_painter.cpp and display/band_painting.cpp.
+# The colours of all pictures. The light comes from above. The editor's code repeats ground, panel, accent and value:
+# in look/look_and_feel.cpp, look/slider_painter.cpp and display/band_painting.cpp.
 PALETTE = Palette(
     shadow=0x02070D,
     well=0x061220,     # whatever is sunk into a plate
