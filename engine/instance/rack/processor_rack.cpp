@@ -193,6 +193,10 @@ void ProcessorRack::runSteps (const AudioCall& call)
                 runOperation<Sample> (replace ? RoutingTable::copy() : RoutingTable::sum(), from, to,
                                       { {}, {}, call.frames, channels });
                 break;
+            case RackPlan::Action::clear:
+                for (auto* channel : to)
+                    std::fill_n (static_cast<Sample*> (channel), call.frames, Sample (0));
+                break;
             case RackPlan::Action::route:
             {
                 const RoutingParams params { step.link->sourceChannel, step.link->destinationChannel,

@@ -14,7 +14,7 @@ class AudioAnalysis;
 class ProcessorRack
 {
 public:
-    // The length of its own buffers. Longer blocks are worked in slices.
+    // The length of its own buffers. When it has any, longer blocks are worked in slices.
     static constexpr int kSliceFrames = 1024;
 
     explicit ProcessorRack (const CoreRef<CorePool>& pool);

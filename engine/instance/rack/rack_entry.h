@@ -32,10 +32,11 @@ struct RackEntry
     int stage = 0;
     int inputIndex = 0, outputIndex = 0; // entries that name the same index share a buffer
 
-    // Above 0, an entry of stage 0 works on a buffer of that width, not on the caller's inputs.
+    // Above 0, an entry of stage 0 works on a buffer of that width, not on the caller's inputs. Those are
+    // copied into the first entry's buffer only; any other holds what its links bring.
     int channels = 0;
 
-    bool inPlaceBarrier = false;  // its stage must not write into the caller's inputs
+    bool inPlaceBarrier = false;  // counts in a stage's first entry: the stage spares the caller's inputs
     bool blockLengthOnly = false; // the processor gets no audio, and is only told how much has passed
     bool mixing = false;          // the input is passed on without the processor
 

@@ -38,6 +38,7 @@ public:
             planStage (stage, follows ? previous : Stage(), end == rest.end());
             previous = stage;
         }
+        clearWhatLinksAddTo();
         return std::move (result);
     }
 
@@ -151,6 +152,21 @@ private:
     void copyCallerInputs (int buffer, Channels channels)
     {
         result.steps.push_back ({ .action = Action::copy, .to = buffer, .channels = channels });
+    }
+
+    // A link may add to every channel of its entry's input, of which a processor writes only the main pair.
+    // So that nothing stays from the last block, such a buffer is cleared before the first write to it.
+    void clearWhatLinksAddTo()
+    {
+        auto& steps = result.steps;
+        for (int buffer = 0; buffer < std::ssize (result.bufferChannels); ++buffer)
+        {
+            const auto isLinked = [buffer] (const Step& step)
+            { return step.action == Action::route && step.to == buffer; };
+            if (std::ranges::any_of (steps, isLinked))
+                steps.insert (std::ranges::find (steps, buffer, &Step::to),
+                              { .action = Action::clear, .to = buffer });
+        }
     }
 
     static Channels channelsIn (int stage) { return stage == 0 ? Channels::inputCount : Channels::asCalled; }

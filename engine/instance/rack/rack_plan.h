@@ -9,7 +9,7 @@ namespace vorlan
 {
 // Stage n reads the buffers of column n and writes those of column n + 1. Three kinds of buffer need no
 // storage: stage 0 reads the caller's inputs, the last stage writes the caller's outputs, and any other
-// writes its buffer 0 over the caller's inputs, which also carries a side chain on to the next stage.
+// may write its buffer 0 over the caller's inputs, which also carries a side chain on to the next stage.
 struct RackPlan
 {
     static constexpr int kMostCallerChannels = 32, kMostBufferChannels = 256;
@@ -20,6 +20,7 @@ struct RackPlan
     enum class Action
     {
         copy, // or add
+        clear,
         route,
         process,
         advance // tells the processor the block's length

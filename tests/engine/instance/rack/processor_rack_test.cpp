@@ -210,6 +210,27 @@ TEST_F (Rack, anUnsharedInputHoldsOnlyWhatItsLinksBring)
     add (3, { .links = link ("swap", 0), .stage = 1, .inputIndex = RackEntry::kUnsharedBuffer });
     add (5, { .stage = 1, .inputIndex = RackEntry::kUnsharedBuffer });
     EXPECT_EQ (play ({ 1, 10 }), (Pair { 60, 6 }));
+
+    add (7, { .links = link ("true dummy sum", 0), .stage = 1, .inputIndex = RackEntry::kUnsharedBuffer });
+    rack.relink();
+    for (int round = 0; round < 2; ++round)
+        EXPECT_EQ (Block ({ 1, 10 }).through (rack), (Pair { 60 + 14, 6 + 140 })) << "nothing piles up";
+}
+
+TEST_F (Rack, aSideChainThatALinkAddsDoesNotPileUpBesideAFreshMainPair)
+{
+    add (1);
+    add (1, { .stage = 1 });
+    add (1, { .stage = 1, .outputIndex = 1 });
+    add (1, { .links = link ("true dummy sum", 0), .stage = 2, .inputIndex = 1 }).firstInput = 2;
+    rack.relink();
+
+    for (int round = 0; round < 2; ++round)
+    {
+        Block block ({ 1, 10, 5, 7 });
+        block.call.channels = 4;
+        EXPECT_EQ (block.through (rack), (Pair { 5, 7 }));
+    }
 }
 
 TEST_F (Rack, theDebugOperationLeavesItsLineInTheMailbox)
