@@ -34,7 +34,7 @@ void InstanceHub::detachInstance (std::int32_t index, bool wasFirst)
     ++changes;
 
     if (instances.detach (index))
-        members.remove (index);
+        removeMember (index);
     else if (auto* member = members.ofInstance (index); member != nullptr && wasFirst)
         member->connected = false;
 }
@@ -46,7 +46,7 @@ void InstanceHub::releaseUnusedInstance (std::int32_t index)
         return;
 
     ++changes;
-    members.remove (index);
+    removeMember (index);
 }
 
 std::int32_t InstanceHub::instanceCount() const
@@ -125,9 +125,7 @@ bool InstanceHub::setExclusiveSwitch (std::int32_t position, bool on, Switch wan
     if (on)
         member->*excluded = false;
 
-    for (const auto* changed : members.applyGroup (member->group))
-        if (auto* engine = instances.engine (changed->instanceIndex))
-            engine->setbb (BoolId::rackSilent, changed->bypassed);
+    applyGroup (member->group);
     return true;
 }
 
@@ -220,9 +218,12 @@ void InstanceHub::setInstanceGroup (std::int32_t index, const CoreString& group)
     if (member == nullptr)
         return;
 
-    member->group = group;
+    const auto left = std::exchange (member->group, group);
     if (auto* engine = instances.engine (index))
         engine->setbs (TextId::group, group);
+
+    applyGroup (left);
+    applyGroup (group);
 }
 
 bool InstanceHub::probeNextServer()
@@ -246,5 +247,24 @@ void InstanceHub::tellPosition (std::int32_t position)
 {
     if (auto* engine = engineAt (position))
         engine->setbi (IntId::saveLocation, position);
+}
+
+void InstanceHub::applyGroup (const CoreString& group)
+{
+    for (const auto* changed : members.applyGroup (group))
+        if (auto* engine = instances.engine (changed->instanceIndex))
+            engine->setbb (BoolId::rackSilent, changed->bypassed);
+}
+
+void InstanceHub::removeMember (std::int32_t index)
+{
+    const auto* member = members.ofInstance (index);
+    if (member == nullptr)
+        return;
+
+    const auto gone = *member;
+    members.remove (index);
+    if (gone.solo)
+        applyGroup (gone.group);
 }
 } // namespace vorlan

@@ -107,6 +107,8 @@ private:
     // These expect the lock to be held.
     EngineVariables* engineAt (std::int32_t position);
     void tellPosition (std::int32_t position);
+    void applyGroup (const CoreString& group);
+    void removeMember (std::int32_t index); // its solo ends with it
 
     mutable CoreLock hubLock;
     HubInstances instances;

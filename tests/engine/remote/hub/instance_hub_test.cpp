@@ -118,6 +118,35 @@ TEST_F (Hub, soloBypassesTheOthersOfItsGroupAndMuteTakesItsPlace)
     EXPECT_EQ (calls(), (Calls { "0: setbb 392 0", "1: setbb 392 1", "2: setbb 392 1" }));
 }
 
+TEST_F (Hub, aSoloEndsWhenItsMemberGoes)
+{
+    addAttachedMembers (2);
+    for (const bool attached : { true, false })
+    {
+        const auto soloist = add();
+        if (attached)
+            hub.attachInstance (soloist);
+        hub.setMemberSolo (2, true);
+        EXPECT_EQ (calls(), (Calls { "0: setbb 392 1", "1: setbb 392 1" }));
+
+        attached ? hub.detachInstance (soloist, true) : hub.releaseUnusedInstance (soloist);
+        EXPECT_EQ (calls(), (Calls { "0: setbb 392 0", "1: setbb 392 0" }));
+    }
+}
+
+TEST_F (Hub, aMemberTakesItsSoloAlongToAnotherGroup)
+{
+    addAttachedMembers (4);
+    hub.setInstanceGroup (3, "B");
+    hub.setMemberSolo (0, true);
+    calls();
+
+    hub.setInstanceGroup (1, "B");
+    EXPECT_EQ (calls(), (Calls { "1: setbs 408 B", "1: setbb 392 0" }));
+    hub.setInstanceGroup (0, "B");
+    EXPECT_EQ (calls(), (Calls { "0: setbs 408 B", "1: setbb 392 1", "2: setbb 392 0", "3: setbb 392 1" }));
+}
+
 TEST_F (Hub, movesMembersAndTellsOnlyThoseThatLive)
 {
     addAttachedMembers (3);
