@@ -158,11 +158,14 @@ public:
     bool bind (const StreamAddress& address) override
     {
         path = pathOf (address);
-        return true;
+        return isOpen();
     }
 
     bool listen (int backlog) override
     {
+        if (! isOpen())
+            return false;
+
         servesOnce = backlog == kOnePeerOnly;
         wanted = std::size_t (std::clamp (backlog, 1, MAXIMUM_WAIT_OBJECTS - 1));
         return addInstance (FILE_FLAG_FIRST_PIPE_INSTANCE) && refill();
@@ -195,6 +198,8 @@ public:
     void close() noexcept override { SetEvent (closed.get()); }
 
 private:
+    bool isOpen() const { return WaitForSingleObject (closed.get(), 0) == WAIT_TIMEOUT; }
+
     bool refill()
     {
         while (instances.size() < wanted)

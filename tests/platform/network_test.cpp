@@ -105,6 +105,18 @@ TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
     }
 }
 
+TEST (StreamListener, refusesEveryCallAfterItsClose)
+{
+    for (const auto kind : { StreamKind::tcp, StreamKind::namedPipe })
+    {
+        const auto listener = StreamListener::open (kind);
+        listener->close();
+        EXPECT_FALSE (listener->bind ({ { kLoopback, 0 }, "network_test_" + std::to_string (processId()) }));
+        EXPECT_FALSE (listener->listen (1));
+        EXPECT_EQ (listener->accept (Deadline (kWaitForever)), nullptr);
+    }
+}
+
 // A client that connects just as the listener looks for the next one must not make the listener miss all
 // others. That takes a busy system.
 TEST (StreamListener, hearsEveryOneOfManyCallersInARow)
