@@ -245,7 +245,8 @@ void ProgramStore::rename (std::string_view name)
     parts.program.header.vectorFileName = parts.library.locationVectorFile (location, true);
 }
 
-// Searches from the current location on, then from location 0. -1 when all are in use.
+// Searches from the current location on, then from location 0. When all are in use the library grows by one.
+// -1 when it can't.
 int ProgramStore::nextFreeLocation()
 {
     const std::int32_t current = parts.status.currentLocation;
@@ -256,6 +257,6 @@ int ProgramStore::nextFreeLocation()
     for (int step = 0; step < count; ++step)
         if (const auto location = (current + step) % count; ! parts.library.isLocationUsed (location))
             return location;
-    return -1;
+    return parts.library.firstFreeLocation();
 }
 } // namespace vorlan

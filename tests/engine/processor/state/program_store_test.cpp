@@ -247,6 +247,17 @@ TEST_F (Saving, aVersionGetsTheNextFreeLocationAndAFileOfItsOwn)
     EXPECT_EQ (descriptionAfterRestart (addListEntry ("Warm_01.xml")), "edited");
 }
 
+TEST_F (Saving, aVersionFindsRoomBehindAFullBank)
+{
+    keys["LAZYLOADING"] = "1";
+    while (addListEntry ("Init.xml") < ProgramLibrary::kBankSize - 1)
+        ;
+    auto& p = boot();
+    runBatch ("VERSIONING", { { "VERSIONINGNAME", "Init_01" } });
+    EXPECT_EQ (p.getbi (IntId::currentLocation), ProgramLibrary::kBankSize);
+    EXPECT_TRUE (folder.holds ("Programs/Init_01.xml"));
+}
+
 TEST_F (Saving, aPackedVersionStillFindsTheVectorsOfItsOriginal)
 {
     addPackedProgram();
