@@ -103,10 +103,7 @@ int UnitSetup::levelFor (int unit, int requested) const
 
 bool UnitSetup::setUpUnit (int unit, int level)
 {
-    auto unitSizes = parts.program.element (elementOf (unit)).unitSizes();
-    if (unit == parts.units.lastUnit())
-        unitSizes.syncBegin = unitSizes.syncEnd = -1;
-    return parts.units.setUpUnit (unit, level, unitSizes);
+    return parts.units.setUpUnit (unit, level, parts.program.element (elementOf (unit)).unitSizes());
 }
 
 void UnitSetup::applyUnitLengthSets()
@@ -198,14 +195,10 @@ void UnitSetup::setProgramUnitLimit (std::int16_t hDim)
 bool UnitSetup::selectCrossfade (std::int16_t type)
 {
     const AudioGate::DryPause pause (parts.gate);
+    parts.program.header.smooth = parts.units.hybridMode ? -1 : type;
     if (! parts.units.crossfadeUnitReady)
-    {
-        if (type >= 0)
-            parts.program.header.smooth = parts.units.hybridMode ? -1 : type;
         return type < 0;
-    }
 
-    parts.program.header.smooth = type;
     restartUnits();
     return true;
 }

@@ -276,6 +276,34 @@ TEST (SmoothUnits, glideToAMovedKernelWithoutAStepAndCanBeSwitchedOffAndOn)
     }
 }
 
+TEST_F (Units, playTheSyncBusSteadilyWithSmooth)
+{
+    const auto node = [this] (const std::string& common, double kernel)
+    {
+        const auto file = std::to_string (kernel) + ".wav";
+        folder.write ("Kernels/" + file, kernelFile ({ kernel }));
+        return tag ("ELEMENT",
+                    tag ("VECTOR", tag ("COMMON", common) + tag ("ELEMENT", tag ("FILENAME", file))));
+    };
+    arguments.syncBusBank = CoreRef<SyncBusBank>::make (arguments.pool);
+    addProgram ("Listener",
+                tag ("H1", tag ("SYNCBEGIN", "5") + node ("", 0.125))
+                    + tag ("H2", node (tag ("SYNC", "5"), 0.5)) + tag ("SMOOTH", "1"),
+                true);
+    start();
+    EXPECT_LT (largestDifference (run (constant (5000, 1, 1)), constant (5000, 0.5, 0.5)), 1e-12);
+}
+
+TEST_F (Units, aSmoothThatAwaitsItsReloadCanBeSwitchedOff)
+{
+    const auto half = addKernelProgram ("Half", { 0.5 }, true);
+    boot();
+    EXPECT_FALSE (processor->getbb (BoolId::selectCrossfade, element (2)));
+    EXPECT_TRUE (processor->getbb (BoolId::selectCrossfade, element (-1)));
+    runBatch ("READPROGRAM", { { "NEWPROGRAM", std::to_string (half) } });
+    EXPECT_EQ (processor->getbh (ShortId::crossfadeType), -1);
+}
+
 TEST_F (Units, theDiagnosticPicksATimeDomainLevelAndLeavesTheProgramPlaying)
 {
     keys["OTIMED"] = "20";
