@@ -72,18 +72,15 @@ constexpr DoubleProperty table[] = {
     { DoubleId::gainPadOut, afterBoot | edit, header<&Header::gainPadOut>, writable },
     { DoubleId::gainIn, afterBoot, gain<ProgramComponents::kGainIn> },
     { DoubleId::gainOut, afterBoot, gain<ProgramComponents::kGainOut> },
+    // Only a load shortens a DELAYER's time by the latency of the feedback loop. When the feedback is raised
+    // from 0, the echoes lie further apart by that much until the next load.
     { DoubleId::feedbackFactor, afterBoot | edit, header<&Header::feedbackFactor>,
       [] (CorePrcs& p, double factor)
       {
           p.program.header.feedbackFactor = factor;
           p.switches.feedbackOn = factor > 0;
       } },
-    { DoubleId::gainDryFactor, afterBoot | edit, header<&Header::gainDryFactor>,
-      [] (CorePrcs& p, double factor)
-      {
-          p.program.header.gainDryFactor = factor;
-          p.switches.dryGainBound = p.program.components().gainDryControl->isBound();
-      } },
+    { DoubleId::gainDryFactor, afterBoot | edit, header<&Header::gainDryFactor>, writable },
     { DoubleId::crossfadeCurve, afterBoot, [] (CorePrcs& p) { return p.units.crossfadeType + 1; } },
     { DoubleId::signalValue, eachSignal,
       [] (CorePrcs& p, At i) { return p.program.signals().value (Signal (i.first + 1)); } },
@@ -124,6 +121,7 @@ constexpr DoubleProperty table[] = {
 
     // EVFs
     { DoubleId::evfOutputBalance, held | eachEvf, evfSetting<&EvfSettings::outputBalance> },
+    // Until the follower is configured anew, the output counts twice as much as the balance says.
     { DoubleId::evfNewOutputBalance, edit | eachEvf, writeOnly,
       [] (CorePrcs& p, double balance, At i)
       {

@@ -157,7 +157,11 @@ constexpr TextProperty table[] = {
     { TextId::feedbackSource, afterBoot | edit, header<&Header::feedbackSource>,
       setSource<&ProgramChain::setFeedbackSource> },
     { TextId::gainDrySource, afterBoot | edit, header<&Header::gainDrySource>,
-      setSource<&ProgramChain::setGainDrySource> },
+      [] (CorePrcs& p, Text source)
+      {
+          p.program.setGainDrySource (source);
+          p.switches.dryGainBound = p.program.components().gainDryControl->isBound();
+      } },
     { TextId::lookAheadSource, afterBoot | edit, header<&Header::lookAheadSource>,
       setSource<&ProgramChain::setLookaheadSource> },
     { TextId::programDocument, held, [] (CorePrcs& p) { return p.store.programText(); } },
@@ -283,7 +287,7 @@ constexpr TextProperty table[] = {
     { TextId::presetCategoryName, ofPresets<&ProgramLibrary::currentCategoryName> },
     { TextId::presetCategoryDisplayName, ofPresets<&ProgramLibrary::currentCategoryDisplayName> },
 
-    // Batches and messages, which stay readable during a load. The panel asks for its one line as -1.
+    // Batches and messages, which stay readable during a load. The one message line has the numbers 0 and -1.
     { TextId::bootStatus, [] (CorePrcs& p) { return p.boot.publishedReport().status; } },
     { TextId::messageLine, indexed,
       [] (CorePrcs& p, At i) { return p.messageLines->line (i.first == -1 ? 0 : i.first); } },

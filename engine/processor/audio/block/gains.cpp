@@ -41,11 +41,10 @@ void pullOutput (Gains& gains, ProgramChain& program, const ProgramSwitches& swi
     gains.output.fill (program.header.gainPadOut);
     gains.outputTrimCompensation = switches.outputTrim ? inverseOrOne (program.outputTrimGain()) : 1;
 
-    // An invisible trim acts behind the point at which the meters and the followers listen.
+    // An invisible trim acts behind the point at which the wet meter and the followers listen.
     if (settings.invisibleTrimOut)
     {
-        if (switches.outputTrim)
-            gains.wet = gains.outputTrimCompensation * wetFactor;
+        gains.wet = gains.outputTrimCompensation * wetFactor;
         return;
     }
 

@@ -11,12 +11,12 @@ namespace vorlan
 // All linear.
 struct Gains
 {
-    // For the audio thread. A trim whose rise is limited (GAINPADTRIMRAISESTEP) moves by one step with each
-    // pull.
+    // For the audio thread. A trim that GAINPADTRIMRAISESTEP slows down moves by a step whenever it is asked
+    // for: here, and again in the block step for the feedback and the dry mix.
     void pull (ProgramChain&, const ProgramSwitches&, const ProcessorSettings&, double wetFactor);
 
     // What the dry route has to apply to be as loud as a neutral program.
-    double dry() const { return inputTrim * gainIn * outputTrimCompensation * gainOut; }
+    double dry() const { return inputTrim * syncedTrim * gainIn * outputTrimCompensation * gainOut; }
 
     double gainIn = 1, gainOut = 1; // the two host parameters
     std::array<double, 2> input { 1, 1 }, output { 1, 1 };

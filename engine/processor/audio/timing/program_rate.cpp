@@ -86,7 +86,7 @@ void ProgramRate::allocateCrossfade (std::int32_t tick)
 
 TickPeriods ProgramRate::periodsFor (std::int16_t qualityCode)
 {
-    fast = (qualityCode | (settings.fixedQuality ? kExportQuality : 0)) == kExportQuality;
+    fast = settings.fixedQuality || qualityCode == kExportQuality;
 
     auto periods = currentPeriods();
     periods.isOffline = qualityCode == kExportQuality;

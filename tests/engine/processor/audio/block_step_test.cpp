@@ -40,10 +40,12 @@ TEST (ProgramRates, areRoundedUpToWholeSubBlocks)
         std::string sections;
         int slow, fast, setting;
     };
+    constexpr std::int16_t realTime = 2, offline = 4;
     const auto unit = elementWith ("Unit.wav");
     const Case cases[] = {
         { {}, unit, 256, 256, 5804 },
         { { { "EXPORTAUDIOQUALITY", "4" } }, unit, 256, 128, 5804 },
+        { { { "EXPORTAUDIOQUALITY", "4" }, { "FIXEDQUALITY", "1" } }, unit, 128, 128, 5804 },
         { {}, unit + tag ("PROGRAMRATE", "50000"), 2304, 2304, 52244 },
         { { { "EXPORTAUDIOQUALITY", "4" } }, kGainPad, 132, 33, 3000 },
         { { { "PROGRAMRATE", "-5" } }, unit, 1, 128, 22 },
@@ -63,8 +65,8 @@ TEST (ProgramRates, areRoundedUpToWholeSubBlocks)
         rig.boot();
 
         EXPECT_EQ (rig.processor->getbl (LongId::programRate), c.setting);
-        EXPECT_EQ (rig.parts().programRate.periodsFor (0).tick, c.slow);
-        EXPECT_EQ (rig.parts().programRate.periodsFor (4).tick, c.fast);
+        EXPECT_EQ (rig.parts().programRate.periodsFor (realTime).tick, c.slow);
+        EXPECT_EQ (rig.parts().programRate.periodsFor (offline).tick, c.fast);
     }
 }
 
@@ -186,6 +188,7 @@ TEST (Gains, andStagesActInTheirOrder)
         { {}, dry + tag ("GAINPADOUT", half), { 0.25, -0.125 } },
         { {}, dry + tag ("GAINPADIN", half) + tag ("GAINOUT", half), { 0.09375, -0.046875 } },
         { {}, dry + tag ("GAINDRYCOMPENSATION", "1"), { 0.25, -0.125 } },
+        { { { "INVISIBLETRIMOUT", "1" } }, dry + tag ("GAINDRYCOMPENSATION", "1"), { 0.25, -0.125 } },
         { {}, dry + tag ("GAINDRYTYPE", "1"), { 0.375, -0.125 } },
         { {}, inTrim + outTrim, { 0.125, -0.0625 } },
         { { { "INVISIBLETRIMOUT", "1" } }, inTrim + outTrim, { 0.125, -0.0625 } },
@@ -242,6 +245,19 @@ TEST (Gains, trimsThatUndoEachOtherOvershootOnlyWhenTheyAreNotSynced)
             EXPECT_NEAR (output.back(), 0.1, 1e-9);
         }
         EXPECT_NEAR (peak, synced ? 0.1 : 0.2, 1e-6);
+
+        rig.processor->setbb (BoolId::bypass, true);
+        EXPECT_NEAR (rig.outputFor (0.1, 0.1)[0], 0.1, 1e-9) << "the dry signal";
+    }
+}
+
+TEST_F (BlockStepTest, aNewDrySourceIsHeardAtOnce)
+{
+    start();
+    for (const auto& [source, output] : { std::pair { "ON", 0.5 }, { "OFF", 0.25 } })
+    {
+        processor->setbs (TextId::gainDrySource, source);
+        EXPECT_EQ (outputFor (0.25, 0)[0], output);
     }
 }
 
