@@ -68,6 +68,11 @@ int findLocations (const ProgramEntryList& locations, int start, int step, std::
         filter = {};
 
     const auto count = locations.count();
+
+    // A walk through the matches ends here when the last location was one of them.
+    if (! filter.empty() && step > 0 && start >= count)
+        return 0;
+
     std::int64_t position = start >= count ? 0 : start < 0 ? count - 1 : start;
 
     // A filtered search downwards turns round at location 0, so it may visit each location twice.

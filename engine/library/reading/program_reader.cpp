@@ -87,7 +87,9 @@ void ProgramReader::readIfDeferred (ProgramEntry& entry)
 
 void ProgramReader::readIfContainerUnknown (ProgramEntry& entry)
 {
-    if (entry.containerPath.isEmpty() && setupContainerOf (settings, entry.setup))
+    const bool mayHaveOne = setupContainerOf (settings, entry.setup)
+                            || hasExtension (entry.originalFileName, texts::pluginProgramExtension);
+    if (mayHaveOne && entry.containerPath.isEmpty())
         readIfDeferred (entry);
 }
 

@@ -20,7 +20,8 @@ public:
 
     void readIfDeferred (ProgramEntry& entry);
 
-    // Only a read tells whether a program that was listed with a setup container really lies in it.
+    // Only a read tells whether a program that was listed with a setup container really lies in it, and where
+    // a plug-in's document is.
     void readIfContainerUnknown (ProgramEntry& entry);
 
     // A location that a document has filled knows its program's setup container afterwards, or has none.

@@ -110,10 +110,11 @@ TEST_F (Programs, aPluginProgramNeedsOnlyItsDocument)
     folder.write ("Plugins/Synth.xml", "not read");
     folder.write ("elsewhere/Far.xml", "");
 
+    const auto text = listOf ({ "Absent.vcp", "Sub/Synth.vcp", "Far.VCP" });
     for (const bool deferred : { false, true })
     {
-        const auto library =
-            withList (listOf ({ "Absent.vcp", "Sub/Synth.vcp", "Far.VCP" }), { .deferred = deferred });
+        const auto library = withList (text, { .deferred = deferred });
+        EXPECT_TRUE (library->hasContainerPath (2));
         EXPECT_TRUE (library->isPluginProgram (1) && library->isPluginProgram (2));
         EXPECT_EQ (namesOf (*library), (Names { { 1, "Synth" }, { 2, "Far" } }));
         EXPECT_EQ (library->locationCategory (1, 0), "VRP");
@@ -121,6 +122,7 @@ TEST_F (Programs, aPluginProgramNeedsOnlyItsDocument)
         EXPECT_EQ (library->locationResolvedPath (1), folder.path ("Plugins/Synth.XML"));
         EXPECT_EQ (library->locationResolvedPath (2), folder.path ("elsewhere/Far.XML"));
         EXPECT_EQ (library->loadLocation (1), "0");
+        EXPECT_FALSE (library->applyListText (text, 2, 0, false, true)) << "it is still the same";
     }
 }
 
@@ -220,7 +222,7 @@ TEST_F (Scan, logsHowManyContainersAndPluginsEachFolderHas)
                                      ">VIRELPLUGINSUBPATH:" + data + "Plugins/-0-*.XML<" }));
 }
 
-TEST_F (Scan, listsEveryKindOnceButNothingThatIsKnownOrCouldNotBeListed)
+TEST_F (Scan, listsEveryKindButNothingThatIsKnownOrCouldNotBeListed)
 {
     settings.alternativeDataPaths = { folder.path ("more/") };
     settings.virelPluginPath = folder.path ("elsewhere/");
@@ -233,7 +235,8 @@ TEST_F (Scan, listsEveryKindOnceButNothingThatIsKnownOrCouldNotBeListed)
 
     const auto lead = packed ("Lead", program ("Lead"));
     addBank ("A.v2s", { { "Lead.v2p", lead }, { "Lead.v2v", "" } });
-    addBank ("B.v2s", { { "Lead.v2p", lead } });
+    addBank ("B.v2s", { { "Lead.v2p", lead }, { "Pad.v2p", packed ("Pad", program ("Pad")) } });
+    addBank ("D.v2s", { { "Lead.v2p", lead } });
     folder.write ("Banks/Broken.v2s", "no container");
     folder.write ("Banks/C.v2s",
                   handMadeImage ("x", R"({"TOC":{"ITEM":{"ENTRY":"a<b.v2p","ADDRESS":24,"DIM":1}}})"));
@@ -242,15 +245,19 @@ TEST_F (Scan, listsEveryKindOnceButNothingThatIsKnownOrCouldNotBeListed)
 
     const auto library = boot();
     EXPECT_EQ (library->defaultListText(),
-               list (entry (0, "LEAD.V2P", tag ("VECTORSUBPATH", "A.V2S/")) + entry (1, "NULL.vcp")
-                     + entry (2, "PRE 1.5.xml") + entry (3, "PRE 2.5.v2p") + entry (4, "SYNTH.vcp")
-                     + entry (5, "TWIN")));
+               list (entry (0, "LEAD.V2P", tag ("VECTORSUBPATH", "A.V2S/"))
+                     + entry (1, "PAD.V2P", tag ("VECTORSUBPATH", "B.V2S/"))
+                     + entry (2, "LEAD.V2P", tag ("VECTORSUBPATH", "D.V2S/")) + entry (3, "NULL.vcp")
+                     + entry (4, "PRE 1.5.xml") + entry (5, "PRE 2.5.v2p") + entry (6, "SYNTH.vcp")
+                     + entry (7, "TWIN")));
     EXPECT_EQ (namesOf (*library), (Names { { 0, "Old/known.xml" },
                                             { 200, "Lead" },
-                                            { 201, "NULL" },
-                                            { 202, "Pre 1.5.xml" },
-                                            { 203, "Packed 2.5" },
-                                            { 204, "SYNTH" },
-                                            { 205, "Packed twin" } }));
+                                            { 201, "Pad" },
+                                            { 202, "Lead" },
+                                            { 203, "NULL" },
+                                            { 204, "Pre 1.5.xml" },
+                                            { 205, "Packed 2.5" },
+                                            { 206, "SYNTH" },
+                                            { 207, "Packed twin" } }));
 }
 } // namespace vorlan
