@@ -45,7 +45,10 @@ PanelSettings readPanelSettings (CoreHandle& handle, const SkinDescription& skin
     settings.browser = handle.getbb (BoolId::browser);
     settings.hidesMasterButton = handle.getbb (BoolId::settings);
     settings.presetMenuOff = handle.getbb (BoolId::lazyScanMenu) || settings.browser;
-    settings.presetsByName = handle.getbi (IntId::presetsMenuType) == kLookupByName;
+
+    // A menu that comes as a document has the numbers in any case.
+    settings.presetsByName =
+        handle.getbi (IntId::presetsMenuType) == kLookupByName && ! handle.getbb (BoolId::coreH);
     settings.maxUnits = handle.getbh (ShortId::maxUnits);
     return settings;
 }

@@ -317,6 +317,24 @@ TEST_F (ProgramPage, theLibrarysMenuFollowsAnAddOnListAndARestore)
     EXPECT_TRUE (offers ("1 - Room"));
 }
 
+TEST_F (ProgramPage, aPresetIsLoadedByItsEntryWithOrWithoutANumber)
+{
+    folder.write ("Presets/Lists/A.xml",
+                  "<SETUP><PROGRAM><SEQUENCE>0</SEQUENCE><FILENAME>Soft.xml</FILENAME></PROGRAM></SETUP>");
+    folder.write ("Presets/Programs/Soft.xml", "<SETUP><SELECTEDPROGRAM>3</SELECTEDPROGRAM></SETUP>");
+    configure ("<PRESETSUBPATH>Presets/</PRESETSUBPATH><PRESETSMENUTYPE>2</PRESETSMENUTYPE>");
+    extendSkin ("<GLOBAL><PRESETSMENUMINX>1</PRESETSMENUMINX></GLOBAL>");
+
+    for (const auto& [keys, entry] : { std::pair { "", "Soft" }, { "<COREH>1</COREH>", "0 - Soft" } })
+    {
+        configure (keys);
+        boot();
+        EXPECT_EQ (panel->menu (0).at (1), std::string ("1 -1 ") + entry);
+        panel->choose (0, entry);
+        EXPECT_EQ (current(), 3) << entry;
+    }
+}
+
 TEST_F (ProgramPage, aTranslatedCategoryKeepsItsKeyInTheMenu)
 {
     folder.write ("Words/Words.xml", "<DICTIONARY><CATEGORY><REV>Reverbs</REV></CATEGORY></DICTIONARY>");
