@@ -146,13 +146,14 @@ int SignalPath::latency() const
            + splitLatency (settings.split.bandCount, settings.split.linearPhase);
 }
 
-// The look-ahead, the longest spread and the depth's echo take 72 ms together. Linear-phase filters ring for
-// as long after their latency as before it.
+// Echoes may last for 83 ms: 5 of look-ahead, 40 of spread, 8 more when automation has left its modes 1 and 3
+// both on, 27 of depth, and 3 in the preamp's filters. Linear-phase filters ring for as long after their
+// latency as before it. Linkwitz-Riley crossovers fade out without an end, and don't count.
 double SignalPath::tailSeconds() const
 {
     const auto split = parameters.splitSettings();
     const auto ringing = 2 * splitLatency (split.bandCount, split.linearPhase);
-    return 0.08 + (isPrepared() ? ringing / sampleRate : 0);
+    return 0.083 + (isPrepared() ? ringing / sampleRate : 0);
 }
 
 void SignalPath::startIfDue()

@@ -9,9 +9,9 @@
 
 namespace orvanthelium
 {
-// After `prepare` nothing here allocates, and a real-time block never waits. Controls and switches fade to
-// new settings. The first block that is heard after a `prepare` or a `reset` starts without a fade: a host
-// sends automation only with the blocks.
+// After `prepare` nothing here allocates, and as shipped a real-time block never waits. Most controls and
+// switches fade to new settings. The first block that is heard after a `prepare` or a `reset` starts without
+// a fade: a host sends automation only with the blocks.
 class SignalPath
 {
 public:
@@ -47,7 +47,7 @@ public:
     // In samples, for the settings last taken.
     int latency() const;
 
-    // Any thread: for how long echoes and filters sound on after the input's end.
+    // Any thread: for how long echoes and linear-phase filters sound on after the input's end.
     double tailSeconds() const;
 
     // In place, at any length.

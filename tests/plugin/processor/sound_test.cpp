@@ -257,7 +257,7 @@ TYPED_TEST (Sound, whatIsOnTheLeftStaysThereAtEverySampleRate)
     }
 }
 
-TYPED_TEST (Sound, noControlIsHeardMoving)
+TYPED_TEST (Sound, noControlButALinkwitzRileyCrossoverIsHeardMoving)
 {
     struct Case
     {
@@ -271,6 +271,8 @@ TYPED_TEST (Sound, noControlIsHeardMoving)
         mode3 { { "Mode3_Low", 1 }, { "Mode2_Low", 0 } };
     const Case cases[] {
         { "Gain_In", -12, 6 },
+        { "Gain_Out", -12, 6 },
+        { "CorrelationTarget_Low", 0, 100, { { "LimitLow", 1 }, { "WidthLow", 200 }, { "MultiplyLow", 1 } } },
         { "GainLow", -6, 6, { { "GainOnLow", 1 } } },
         { "WidthLow", 0, 200 },
         { "DepthLow", 0, 100 },
@@ -294,7 +296,7 @@ TYPED_TEST (Sound, noControlIsHeardMoving)
     }
 }
 
-TYPED_TEST (Sound, noSwitchClicks)
+TYPED_TEST (Sound, noSwitchClicksUnlessItChangesLatencyOrBands)
 {
     const std::tuple<int, const char*, Changes> cases[] {
         { 1, "Mute_Low", {} },
@@ -309,7 +311,12 @@ TYPED_TEST (Sound, noSwitchClicks)
         { 1, "GainOnLow", { { "GainLow", -6 } } },
         { 1, "Power_On", { { "PreAmp_On", 1 } } },
         { 1, "Mode1_Low", { { "SpreadLow", 10 } } },
-        { 1, "LimitLow", { { "WidthLow", 200 } } },
+        { 1, "Mode2_Low", { { "SpreadLow", 10 } } },
+        { 1, "Mode3_Low", { { "SpreadLow", 10 } } },
+        { 1, "MultiplyLow", { { "WidthLow", 200 } } },
+        { 1, "LimitLow", { { "WidthLow", 200 }, { "MultiplyLow", 1 } } },
+        { 1, "ModeS_Low", { { "LimitLow", 1 }, { "WidthLow", 200 }, { "MultiplyLow", 1 } } },
+        { 1, "ModeC_Low", { { "LimitLow", 1 }, { "WidthLow", 200 }, { "MultiplyLow", 1 } } },
     };
     this->engine.gain = 3;
     this->engine.latency = 100;
@@ -327,6 +334,20 @@ TYPED_TEST (Sound, noSwitchClicks)
         };
         EXPECT_LT (this->sharpestCornerWhile (0.5, press), -80)
             << id << " with " << bandCount << " bands and " << (changes.empty() ? "" : changes.back().first);
+    }
+}
+
+TYPED_TEST (Sound, echoesAndLinearPhaseFiltersEndWithinTheTailThatTheHostIsTold)
+{
+    const Changes longestEchoes { { "SpreadLow", 40 }, { "Mode1_Low", 1 },   { "Mode3_Low", 1 },
+                                  { "DepthLow", 100 }, { "LinearPhase", 1 }, { "PreAmp_On", 1 } };
+    this->engine.latency = 128; // the end of the shipped preamp's filters
+    for (const int bandCount : { 1, 4 })
+    {
+        auto& host = this->startWith (bandCount, longestEchoes, { .sampleRate = 44100 });
+        const auto tail = int (host.processor.getTailLengthSeconds() * 44100);
+        const auto response = host.render (test::impulse<TypeParam> (8192, 1, 0.5));
+        EXPECT_EQ (response.getMagnitude (tail, 8192 - tail), 0) << bandCount;
     }
 }
 
