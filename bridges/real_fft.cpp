@@ -44,9 +44,10 @@ struct RealFft::Plans
     Plan forward { nullptr, fftw_destroy_plan }, inverse { nullptr, fftw_destroy_plan };
 };
 
-const RealFft::Plans& RealFft::plansFor (int size)
+std::shared_ptr<const RealFft::Plans> RealFft::plansFor (int size)
 {
-    // Destroyed when the module is unloaded, together with the memory that FFTW keeps for itself.
+    // Destroyed when the module is unloaded, together with the memory that FFTW keeps for itself. That ends
+    // all plans, so each user keeps the whole table: a host may quit while an instance still runs.
     struct Table
     {
         ~Table()
@@ -59,12 +60,13 @@ const RealFft::Plans& RealFft::plansFor (int size)
         std::map<int, Plans> bySize;
     };
 
-    static Table table;
-    const std::scoped_lock lock (table.plannerMutex);
-    return table.bySize.try_emplace (size, size).first->second;
+    static const auto table = std::make_shared<Table>();
+    const auto kept = table; // also while it plans
+    const std::scoped_lock lock (kept->plannerMutex);
+    return { kept, &kept->bySize.try_emplace (size, size).first->second };
 }
 
-RealFft::RealFft (int size) : plans (&plansFor (size)) {}
+RealFft::RealFft (int size) : plans (plansFor (size)) {}
 
 int RealFft::size() const
 {

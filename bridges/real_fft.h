@@ -1,6 +1,8 @@
 // The Fourier transform of real samples, in double precision.
 #pragma once
 
+#include <memory>
+
 namespace bridges
 {
 // Construction may plan a transform, or wait for a thread that does, so it is not for the audio thread. The
@@ -23,8 +25,8 @@ public:
 
 private:
     struct Plans;
-    static const Plans& plansFor (int size);
+    static std::shared_ptr<const Plans> plansFor (int size);
 
-    const Plans* plans;
+    std::shared_ptr<const Plans> plans;
 };
 } // namespace bridges

@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include <complex>
+#include <cstdlib>
 #include <numbers>
+#include <optional>
 #include <thread>
 
 using namespace test;
@@ -62,4 +64,30 @@ TEST (RealFft, comesBackTimesItsSizeOnThreadsThatPlanAtOnce)
                     EXPECT_LT (roundTripError (2 << (step + 4 * thread) % 16), 1e-14);
             });
     std::ranges::for_each (threads, &std::thread::join);
+}
+
+// A host may quit without releasing an instance, whose threads go on.
+TEST (RealFft, transformsWhileTheProcessEnds)
+{
+    struct Instance
+    {
+        ~Instance()
+        {
+            const auto samples = noise (512, 1);
+            Samples spectrum (514);
+            fft->forward (samples.data(), spectrum.data());
+            std::_Exit (largestDifference (spectrum, spectrumByDefinition (samples)) < 1e-12 ? 0 : 1);
+        }
+
+        std::optional<bridges::RealFft> fft;
+    };
+
+    const auto quit = []
+    {
+        static Instance instance; // made before the table of plans, so destroyed after it
+        instance.fft.emplace (512);
+        std::exit (1);
+    };
+    GTEST_FLAG_SET (death_test_style, "threadsafe"); // in a new process
+    EXPECT_EXIT (quit(), testing::ExitedWithCode (0), "");
 }
