@@ -178,6 +178,35 @@ TEST (Module, tellsQtractorNothingAndNoStepsOfLists)
     }
 }
 
+// ossia score reads a list that only the calling thread may touch. Ardour may not be told, and reads all
+// values itself after this answer.
+TEST (Module, tellsOfARestoreOnlyWithinTheCall)
+{
+    const struct
+    {
+        const char* host;
+        int numNews;
+        tresult answer;
+    } cases[] { { "ossia score", 1, kNotImplemented },
+                { "Ardour", 0, kResultOk },
+                { "Mixbus32C", 0, kResultOk },
+                { "qtractorVst3PluginHost", 0, kNotImplemented } };
+
+    for (const auto& c : cases)
+    {
+        BareModule module (c.host);
+        module.activate (48000);
+        auto state = module.state();
+        MemoryStream stream (state.getData(), TSize (state.getSize()));
+
+        module.listener.numRestarts = 0;
+        EXPECT_EQ (module.controller->setComponentState (&stream), c.answer) << c.host;
+        EXPECT_EQ (module.listener.numRestarts, c.numNews) << c.host;
+        juce::Thread::sleep (100);
+        EXPECT_EQ (module.listener.numRestarts, c.numNews) << c.host;
+    }
+}
+
 TEST (Module, followsItsBypassAfterTheHostHasLetGoOfTheControls)
 {
     BareModule module;

@@ -63,35 +63,6 @@ TEST (Module, aRestoreLeavesEverySwitchAtExactly0Or1)
         EXPECT_EQ (parameter->getValue(), value) << parameter->getName (99);
 }
 
-TEST (Module, asksTheHostToReadItsValuesOnlyAfterARestore)
-{
-#if JUCE_WINDOWS
-    GTEST_SKIP() << "Wine delivers no messages without a display";
-#endif
-
-    struct Requests : juce::AudioProcessorListener
-    {
-        void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
-        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override { ++number; }
-        std::atomic<int> number = 0;
-    };
-
-    PlayedModule played;
-    played.prepare();
-    const auto saved = played.state();
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
-
-    Requests requests;
-    played.plugin.addListener (&requests);
-    played.restore (saved);
-    EXPECT_EQ (requests.number, 0) << "a host that holds a lock meanwhile would hang";
-
-    for (int tries = 0; tries < 100 && requests.number == 0; ++tries)
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
-    EXPECT_GT (requests.number, 0);
-    played.plugin.removeListener (&requests);
-}
-
 TEST (Module, everyBounceOfAnAutomatedGainIsTheSame)
 {
     PlayedModule played;

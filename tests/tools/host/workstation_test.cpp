@@ -3,6 +3,7 @@
 #include "tools/host/hosting/hosted_module.h"
 
 #include <iostream>
+#include <regex>
 
 namespace test
 {
@@ -181,12 +182,20 @@ TEST_F (Ardour, loadsAPresetOfItsOwnList)
     } preset;
 
     const juce::ScopedJuceInitialiser_GUI messageThread;
-    host::HostedModule (inRepository ("dist/linux/ORVANTHELIUM.vst3")).plugin().getExtensions (preset);
+    host::HostedModule module (inRepository ("dist/linux/ORVANTHELIUM.vst3"));
+    module.set ("Gain_In", "3");
+    module.prepare ({});
+    module.plugin().getExtensions (preset);
     const auto file = home.getChildFile (".vst3/presets/Studio QRV/ORVANTHELIUM/Mine.vstpreset");
     ASSERT_TRUE (file.create().wasOk()
                  && file.replaceWithData (preset.content.getData(), preset.content.getSize()));
 
-    makeSession (noise (kLength), { "preset=Mine" });
+    ASSERT_NO_FATAL_FAILURE (makeSession (noise (kLength), { "preset=Mine" }));
+
+    // Ardour sets the values that it knows when it opens the session.
+    const std::regex loadedGain (R"(name="Gain_In"[^>]* value="0.625")");
+    EXPECT_TRUE (
+        std::regex_search (session.getChildFile ("wet.ardour").loadFileAsString().toStdString(), loadedGain));
 }
 } // namespace
 } // namespace test
