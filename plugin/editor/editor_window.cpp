@@ -12,9 +12,9 @@ namespace
 {
 constexpr size_t numBands = OrvanVisualizer::kMaximumBands;
 constexpr int tickMilliseconds = 50;
-constexpr int typefaceCacheTick = 36; // 1.8 s after the opening, when all texts have found their typefaces
-constexpr int statusTimeoutTick = 80; // a notice waits no longer for the processor's report
-constexpr float warningShade = 0.6f;
+constexpr int typefaceCacheTick = 36;  // 1.8 s after the opening, when all texts have found their typefaces
+constexpr int statusTimeoutTick = 80;  // a notice waits no longer for the processor's report
+constexpr float redEdgeOpacity = 0.6f; // of a band whose correlation is not positive
 
 template <typename Panel>
 std::array<Panel, numBands> makeBandPanels (ParameterState& state)
@@ -249,7 +249,7 @@ void OrvantheliumAudioProcessorEditor::updateMeters()
         const auto& published = processor.bandProcessors[band];
         levelsDb[2 * band] = published.sideLevelInDb;
         levelsDb[2 * band + 1] = published.sideLevelOutDb;
-        visualiser.bandShade[band].setTargetValue (published.correlation <= 0 ? warningShade : 0.0f);
+        visualiser.bandShade[band].setTargetValue (published.correlation <= 0 ? redEdgeOpacity : 0.0f);
     }
     visualiser.refresh (levelsDb);
 }

@@ -22,7 +22,7 @@ public:
         : files (fileSystem), turn (files.lock), id (files.openItem (path))
     {
         if (! files.openItemStream (id))
-            throw CoreAnsx ("the file cannot be opened");
+            throw CoreAnsx ("the file is missing or damaged");
     }
 
     ~ItemStream() { files.closeItemStream (id); }

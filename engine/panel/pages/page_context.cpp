@@ -1,8 +1,8 @@
 // All that a page may see and do.
 #include "engine/panel/pages/page_context.h"
 
+#include "engine/panel/widgets/knob_drag.h"
 #include "engine/runtime/numbers/integers.h"
-#include "engine/stages/modulators/knob_drag.h"
 #include "platform/number_text.h"
 
 namespace vorlan

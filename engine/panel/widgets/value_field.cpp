@@ -1,9 +1,9 @@
 // A number with its unit, or one of a list of options, that the pointer or a control slot moves.
 #include "engine/panel/widgets/value_field.h"
 
+#include "engine/panel/widgets/knob_drag.h"
 #include "engine/runtime/numbers/levels.h"
 #include "engine/runtime/text/runtime_texts.h"
-#include "engine/stages/modulators/knob_drag.h"
 #include "platform/ascii.h"
 
 namespace vorlan

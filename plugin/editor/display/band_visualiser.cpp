@@ -10,6 +10,7 @@ namespace orvanthelium
 namespace
 {
 constexpr int kShadeSteps = 9;
+constexpr float kSpectrumFloorDb = -60.0f; // and a little lower, by the margin below the bands
 constexpr int kButtonRowHeight = 25;
 constexpr int kGripAbove = 10, kGripBelow = 5; // how far from a crossover's line the mouse can grab it
 
@@ -148,7 +149,8 @@ void OrvanVisualizer::resized()
     if (area.getHeight() > 0)
     {
         const auto floorDb =
-            -60.0f - 60.0f * float (getHeight() - area.getBottom()) / float (area.getHeight());
+            kSpectrumFloorDb
+            + kSpectrumFloorDb * float (getHeight() - area.getBottom()) / float (area.getHeight());
         sideAnalyser.setFloor (floorDb);
         midAnalyser.setFloor (floorDb);
     }
@@ -222,7 +224,7 @@ juce::Range<float> OrvanVisualizer::roomFor (int crossover, int count) const
              crossover > 0 ? crossoverY[crossover - 1] : area.getBottom() - 1.0f };
 }
 
-// Every band stays high enough for its row of buttons.
+// A crossover that the mouse sets leaves the bands beside it high enough for their buttons.
 bool OrvanVisualizer::keepsMargin (int y, juce::Range<float> room) const
 {
     const auto margin = 1.2 * bandButtons[0].solo.getHeight();

@@ -1,5 +1,6 @@
-// The screen with its cell grid, the bars and the pop-up menus.
+// The screen with its cell grid, the bars, the pop-up menus and the drag of a knob.
 #include "engine/panel/widgets/bar_gauge.h"
+#include "engine/panel/widgets/knob_drag.h"
 #include "engine/panel/widgets/popup_menus.h"
 #include "engine/panel/widgets/screen.h"
 #include "tests/engine/panel/panel_doubles.h"
@@ -157,4 +158,13 @@ TEST (PopupMenus, arePublishedAsFlatTables)
     menus.show (2, 7, "Head", "Tail");
     EXPECT_EQ ((std::bit_cast<std::array<std::int16_t, 10>> (host.menu (2).record)),
                (std::array<std::int16_t, 10> { 1 }));
+}
+
+TEST (KnobDrag, isCoarseUpwardsAndFineSideways)
+{
+    std::int32_t x = 100, y = 100;
+    EXPECT_NEAR (dragKnobValue (0.5, x, y, 80, 90), 0.596, 1e-12);
+    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, 90), 0.5);
+    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, INT32_MIN), 1);
+    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, INT32_MAX), 0);
 }

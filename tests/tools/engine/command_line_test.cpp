@@ -33,7 +33,7 @@ struct CommandLine : testing::Test
         return folder.write (name, std::string (image.header()).append (image.data()));
     }
 
-    // Its third program is a kernel alone.
+    // Its program 3 is a kernel alone.
     std::string copyPanelFixture() const
     {
         std::filesystem::copy (REPOSITORY_FOLDER "tests/engine/panel/pages/fixture", folder.path ("panel"),
@@ -217,7 +217,7 @@ TEST_F (CommandLine, everyFailureIsOneLineAndExitCode1)
            { { damaged.path(), "--configuration", "Huge.XML" }, "no processor could be built" },
            { { damaged.path(), "--load", "Pre X1" }, "could not be loaded" },
            { { kShippedFolder, "--set", "s", "87", "X8" }, "there is a program called" },
-           { { kShippedFolder, "--process", "", output }, "cannot be opened" },
+           { { kShippedFolder, "--process", "", output }, "is missing or damaged" },
            { { kShippedFolder, "--process", folder.path ("none.wav"), output }, "none.wav" },
            { { kShippedFolder, "--process", surround, output },
              "surround.wav: 6 channels; only mono and stereo" },

@@ -1,5 +1,5 @@
+// Host parameters.
 #include "engine/stages/modulators/host_parameter.h"
-#include "engine/stages/modulators/knob_drag.h"
 #include "platform/clock.h"
 
 #include <gtest/gtest.h>
@@ -145,15 +145,6 @@ TEST_F (HostParameters, endWithValueAndSignalAlikeAfterRacingWrites)
     started = stop;
     host.join();
     EXPECT_EQ (disagreements, 0);
-}
-
-TEST (KnobDrag, isCoarseUpwardsAndFineSideways)
-{
-    std::int32_t x = 100, y = 100;
-    EXPECT_NEAR (dragKnobValue (0.5, x, y, 80, 90), 0.596, 1e-12);
-    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, 90), 0.5);
-    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, INT32_MIN), 1);
-    EXPECT_EQ (dragKnobValue (0.5, x, y, 80, INT32_MAX), 0);
 }
 } // namespace
 } // namespace vorlan
