@@ -1,4 +1,4 @@
-// Memory blocks aligned for vector instructions: what the engine's pools hand out.
+// Aligned memory for the engine's pools.
 #pragma once
 
 #include <cstdint>

@@ -24,8 +24,8 @@ inline int threadCount()
     return detail::configuredThreads;
 }
 
-// Flush-to-zero and denormals-are-zero for the calling thread. Each changes its own bit alone: callers have
-// chosen a rounding mode and exception masks before.
+// Flush-to-zero and denormals-are-zero for the calling thread. Each changes its own bit alone, so the
+// rounding mode and the exception masks stay.
 inline void setFlushToZero (bool on)
 {
     _MM_SET_FLUSH_ZERO_MODE (on ? _MM_FLUSH_ZERO_ON : _MM_FLUSH_ZERO_OFF);

@@ -35,8 +35,8 @@ set(JUCE_DIR ${PROJECT_BINARY_DIR}/juce)
 # Else Debian's JUCE asks pkg-config for libpng and libjpeg, and cuts the answer at the blanks of our path.
 add_library(juce::pkgconfig_JUCE_IMG_LINUX_DEPS INTERFACE IMPORTED)
 find_package(JUCE 7.0.5 CONFIG REQUIRED)
-# Debian's JUCE comes without its own copies of these two. On Linux the module loads the system's libpng; only what
-# scripts/build-linux-libraries builds can be linked into it.
+# Debian's JUCE comes without its own copies of these two. On Linux the module loads the system's libpng, and
+# has libjpeg linked in, which scripts/build-linux-libraries builds.
 find_package(PNG REQUIRED)
 add_static_dependency(jpeg jpeglib.h)
 

@@ -1,4 +1,4 @@
-// Files and folders by engine path: UTF-8, with "/" or "\" between the parts, in any letter case.
+// Files and folders by engine path: UTF-8, with "/" or "\" between the parts, and ASCII letters in any case.
 // Nothing here changes the process's current folder, which belongs to the host. The empty path names nothing.
 #pragma once
 
@@ -49,8 +49,8 @@ std::string exactSpellingOf (std::string_view path);
 bool fileExistsAsSpelled (const std::string& path);
 bool replaceFileAsSpelled (const std::string& path, std::string_view bytes);
 
-// As replaceFile, for files that can be made again: it doesn't flush to the disk, so after a power failure
-// the file may be cut short or hold zeros.
+// As replaceFileAsSpelled, for files that can be made again: it doesn't flush to the disk, so after a power
+// failure the file may be cut short or hold zeros.
 bool replaceDisposableFile (const std::string& path, std::string_view bytes);
 
 bool deleteFile (std::string_view path);
@@ -76,7 +76,7 @@ enum class EntryKind
     folder
 };
 
-// The bare names that match a pattern of "*" and "?" without regard to case, sorted by their upper-cased
-// form.
+// The bare names that match a pattern of "*" and "?" without regard to the case of ASCII letters, sorted by
+// their upper-cased form.
 std::vector<std::string> listFolder (std::string_view folder, std::string_view pattern, EntryKind kind);
 } // namespace platform

@@ -19,8 +19,8 @@ enum class Flush
     none
 };
 
-// Writes a new temporary file and renames it over the target, both spelt as on disk. It leaves no temporary
-// file behind.
+// Writes a new temporary file and renames it over the target, both spelt as on disk. When it fails, it
+// deletes the temporary file.
 bool writeAndRename (const std::string& temporary, const std::string& target, std::string_view bytes,
                      Flush flush);
 } // namespace platform::native

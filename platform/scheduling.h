@@ -7,7 +7,7 @@ namespace platform
 {
 using ThreadId = std::uint32_t;
 
-// The values are those of Windows, which configuration files use too.
+// The values are those of Windows.
 enum class ThreadPriority
 {
     lowest = -2,

@@ -1,3 +1,4 @@
+// Puts a letter's outline together. Each system's own file finds the font and reads the letter.
 #include "platform/system_fonts.h"
 
 namespace platform

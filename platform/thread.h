@@ -14,7 +14,8 @@ namespace platform
 class Thread
 {
 public:
-    // Starts at normal priority. Throws std::system_error when the system has no thread to give.
+    // Starts at normal priority where the system allows it. Throws std::system_error when the system has no
+    // thread to give.
     explicit Thread (std::function<void()> body);
     ~Thread() { join(); }
 

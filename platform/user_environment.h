@@ -10,7 +10,8 @@ namespace platform
 // Empty when the system does not tell.
 std::string userName();
 
-// Where programs keep the user's settings, without a trailing separator. Empty when there is no such folder.
+// Where programs keep the user's settings, without a trailing separator. Empty when the system does not tell.
+// On Linux the folder may not exist yet.
 std::string applicationDataFolder();
 
 // How far the local clock is ahead of UTC at this moment.

@@ -19,8 +19,8 @@ struct LimiterSettings
 class Limiter
 {
 public:
-    // With an oversampling factor other than 1 the limiter also sees the peaks between samples. The audio
-    // itself is then delayed, but never filtered.
+    // With an oversampling factor above 1 the limiter also sees the peaks between samples. The audio itself
+    // is then delayed, but never filtered.
     Limiter (int sampleRate, int factor);
 
     int latency() const { return delay; }

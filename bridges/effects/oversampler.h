@@ -21,7 +21,7 @@ public:
     // In samples of the base rate.
     int latency() const { return delay; }
 
-    // The function gets count x factor samples: at once, unless count exceeds the block length.
+    // The function gets count x factor samples, in one call if count doesn't exceed the block length.
     void process (StereoChannels, int count);
 
 private:

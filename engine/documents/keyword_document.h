@@ -104,7 +104,8 @@ public:
     void setAtPath (KeyPath keys, CoreNode::Owned child, bool replace);
 
     // Moves the children of the other document's first element to the end of this document's element of that
-    // name, last child first. Each moved child first deletes up to two children of its own name here.
+    // name, last child first. Each moved child first deletes up to two children of its own name here, so of
+    // equal names the last one stays.
     void takeGroupEntries (CoreXmlb& other);
 
 private:

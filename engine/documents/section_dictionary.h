@@ -15,7 +15,7 @@ class SectionDictionary
 public:
     SectionDictionary() = default;
 
-    // A file that is missing or broken gives an empty dictionary. Of equal keys the first with a text counts.
+    // A file that can't be read gives an empty dictionary. Of equal keys the first with a text counts.
     explicit SectionDictionary (std::string_view path);
 
     // Section and key are compared as they are with the file's, which are trimmed and in upper case. Without

@@ -19,7 +19,8 @@ bool isCacheEnabled (const LibrarySettings& settings);
 // with the folder of setup containers in front.
 std::optional<CoreString> setupContainerOf (const LibrarySettings& settings, std::string_view subFolder);
 
-// Trimmed, in upper case, and cut to three characters unless the settings say otherwise.
+// Trimmed, in upper case, and cut to three bytes unless the settings say otherwise. The cut may split a
+// letter that isn't ASCII.
 CoreString groupKey (const LibrarySettings& settings, std::string_view category);
 
 inline constexpr std::array kCategoryKeys { keyword::category, keyword::subcategory1, keyword::subcategory2 };

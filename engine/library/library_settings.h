@@ -29,10 +29,10 @@ struct LibrarySettings
     // When set, lists and programs are its items, and there is neither a scan nor a cache.
     CoreRef<CoreFsys> fileSystem = {};
 
-    // When set, it is asked first for every ".V2P".
+    // When set, it is asked first for every ".V2P" whose own file or container is there.
     CoreRef<CoreFsys> programContainer = {};
 
-    bool noCategoryTruncation = false; // else a category is its first three letters
+    bool noCategoryTruncation = false; // else a category is its first three bytes
 
     bool useCache = false;         // one cache file for each program; the cache folder is made
     bool secondLevelCache = false; // all of them once more in a single file

@@ -36,7 +36,7 @@ struct ProgramEntry
 
     CoreString originalFileName = "";                     // below the program folder
     CoreString originalAlternativeFileName = texts::none; // as listed, with "$RATEKHZ"
-    CoreString vectorFileName = texts::none;              // "0" when it is called like originalFileName
+    CoreString vectorFileName = texts::none;              // "0" stands for originalFileName
     CoreString programPath = "";                          // of the file that was read; "0" while only listed
     CoreString containerPath = "";                        // of its ".V2S", or of a plug-in's document
 

@@ -15,7 +15,7 @@ namespace vorlan
 {
 namespace
 {
-// Makes only the last folder of the path: a data folder that is missing stays missing.
+// Makes only the last folder of the path, never a data folder above it.
 void makeCacheFolder (const LibrarySettings& settings)
 {
     const auto folder = cacheFolderOf (settings);

@@ -14,6 +14,7 @@ namespace vorlan
 // kMostLocations names none: it reads like an unused location, and writes nothing.
 //
 // Any thread but the audio thread may call it. Every operation takes the library's lock for its whole run.
+// Only a copy between libraries takes their two locks in turn, location by location.
 class ProgramLibrary
 {
 public:
@@ -23,8 +24,9 @@ public:
     explicit ProgramLibrary (LibrarySettings settings);
     ~ProgramLibrary();
 
-    // A snapshot of the source's locations, to be copied from with copyLocationFrom. It knows no folders.
-    // With skipTree it holds no documents either, and what is copied from it is read at its first use.
+    // A snapshot of the source's locations, to be copied from with copyLocationFrom. It knows no data
+    // folders. With skipTree it holds no documents either, and what is copied from it is read at its first
+    // use.
     static CoreRef<ProgramLibrary> constructCopy (ProgramLibrary& source, bool skipTree = false);
 
     // ---- Lists and the scan
@@ -34,20 +36,20 @@ public:
 
     // Fills locations from the text, else from the named file of the setup folder, else from the default list
     // text. In a text SEQUENCE is the location. Otherwise it only orders the entries, which fill the free
-    // locations from the bank's first on. False without a readable list; a program that can't be read is only
-    // logged.
+    // locations from the bank's first on. False without a readable list; clearBank empties the bank even
+    // then. A program that can't be read is only logged.
     bool loadListFile (std::string_view name, int bank, const ListOptions& options,
                        std::string_view text = texts::none);
 
     // Reads the text as a list. True when the location has another program afterwards.
     bool applyListText (std::string_view text, int index, int rateKhz, bool keepRateName, bool deferred);
 
-    // False when nothing was written: the name leaves the setup folder, or is that of a file which is no
-    // list.
+    // False when nothing was written, as when the name leaves the setup folder, or is that of a file which is
+    // no list.
     bool writeListFile (std::string_view name, int bank);
 
-    // Loads the second-level cache. The full form also lists the programs that no location has yet: as the
-    // default list text, and in "~scanboot.xml".
+    // Loads the second-level cache. The full form also lists the programs whose base names no location has
+    // yet: as the default list text, and in "~scanboot.xml".
     void scanFolders (bool full);
 
     CoreString defaultListText() const;
@@ -109,7 +111,8 @@ public:
     ProgramFile locationProgramFile (int index, bool bare = false);
     CoreString locationVectorFile (int index, bool bare = false);
 
-    // The name as listed, with the rate for "$RATEKHZ". Unless the rate is above 0, the given name.
+    // The name as listed, with the rate for "$RATEKHZ". Without a rate above 0, or for an unused location, it
+    // is the given name.
     RateFile locationFileForRate (int index, std::string_view fileName, int rateHz);
 
     // The name as listed, with "$RATEKHZ". The location FORGETS it: the next call gives "0".
@@ -164,7 +167,8 @@ public:
     // Sets that level's text, and makes the level the depth.
     void setCategoryFilter (int level, std::string_view text);
 
-    // Saving sets the depth to 0.
+    // Saving sets the depth to 0. Restoring brings back the depth and the texts above it, but not the text at
+    // the depth itself.
     void saveCategoryFilter();
     void restoreCategoryFilter();
 

@@ -9,7 +9,7 @@
 
 namespace vorlan
 {
-// The steps that more than one part of the panel asks for.
+// Steps that belong to no single page.
 namespace batch_step
 {
 inline constexpr std::string_view readProgram = "READPROGRAM", delayedChunk = "DELAYEDCHUNK",

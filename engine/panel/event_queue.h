@@ -56,7 +56,7 @@ struct ProgramRequestEvent
     static constexpr std::int32_t kNextProgram = -1;
 
     std::int32_t program = 0;
-    std::int32_t followUp = -1; // requested in the next cycle, unless negative
+    std::int32_t followUp = -1; // requested after this one, unless negative
     std::int32_t index = 0;     // the setup item that kNextProgram is meant for
     std::int16_t userPreset = 0, userPresetAction = 0;
     std::uint8_t memory = 0;

@@ -7,7 +7,8 @@
 
 namespace vorlan
 {
-// A panel shows the full set of pages or the simple one, by BoolId::fullPageSet.
+// A panel boots into the full set of pages or the simple one, by BoolId::fullPageSet. A load action ends in
+// the full set.
 enum class PageNumber : std::int16_t
 {
     program,

@@ -51,7 +51,7 @@ public:
     // loadProgram takes the number of a library location; selectProgram does what a user's choice from a menu
     // does.
     bool loadProgram (std::int32_t number, std::int16_t midiChannel = -1);
-    bool reloadProgram (std::string_view step); // one of batch_step
+    bool reloadProgram (std::string_view step); // a batch step that needs no program number
 
     // The text is an entry of menu `slot`. For the library's menu, and beyond the last one, the answer is
     // also true when nothing happened. CoreCtrl::loadProgram calls this one.

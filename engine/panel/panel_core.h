@@ -23,7 +23,7 @@ public:
     virtual int slotCount() const = 0;
     virtual void applyPendingReorder() = 0;
 
-    // Changes the meters of every processor whose type differs.
+    // Changes the meters of every processor whose type differs. A server's processors stay as they are.
     virtual void setMeterTypeAll (std::int16_t type) = 0;
 
     // Whether the core is the client of a server; only then does the name mean anything.

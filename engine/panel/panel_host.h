@@ -16,8 +16,8 @@ struct PointerState
 };
 
 // The panel calls its host under the page lock, from the cycle or from a load action. So an implementation
-// must not call back into the panel (isBusy aside), nor wait for a thread that does. The panel's constructor
-// makes no call.
+// must not call back into the panel (isBusy aside), nor wait for a thread that does. Only
+// CoreDsif::notifyHost reports without the lock. The panel's constructor makes no call.
 class PanelHost
 {
 public:

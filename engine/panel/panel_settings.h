@@ -16,9 +16,9 @@ struct PanelSettings
     int stripColumns = 49, stripRows = 3;                // the control strip, below them
     bool compact = false;                                // too few rows for buttons, strip and presses
 
-    bool skinEdit = false;      // the skin is being edited: no menus are built or published
+    bool skinEdit = false;      // the skin is being edited: no menus are published
     bool browser = false;       // the host has a browser of its own: no menus are published
-    bool presetMenuOff = false; // the library's menu stays empty
+    bool presetMenuOff = false; // the library's menu stays empty, unless it comes as a document
     bool presetsMenu = false;   // that menu lists the memory presets, and stays published on every page
     bool presetsByName = false; // a preset's entry doesn't begin with its number
 

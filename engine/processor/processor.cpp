@@ -9,7 +9,7 @@ namespace
 {
 constexpr int kMessageLines = 1, kMessageWidth = 256;
 
-// Twice the length of the fade, in milliseconds.
+// Twice the configured length of the fade, in milliseconds.
 int longestFadeWait (const Configuration& configuration)
 {
     return configuration.sizes.fadeInLength > 0 ? configuration.settings.fadeInBypass / 500 : 0;

@@ -31,7 +31,7 @@ struct CorePrcs
     Libraries libraries;
     CoreRef<MessageLines> messageLines;
 
-    UnitSet units; // before the program, whose nodes use the players' tables
+    UnitSet units;
     ProgramChain program;
     AdoptedProgram adopted;
     ProgramSwitches switches;

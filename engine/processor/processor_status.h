@@ -22,7 +22,7 @@ struct ProcessorStatus
     std::atomic<std::int16_t> instanceNumber { -1 };
     std::atomic<std::int32_t> currentLocation { -1 };
 
-    // In Hz. While the processor boots or is in standby, a new rate only becomes the requested one.
+    // In Hz. While the processor boots or is in standby, updateSampleRate only changes the requested one.
     std::atomic<std::int32_t> sampleRate, requestedRate;
     std::atomic<std::int32_t> loadRate { 0 };          // the sample rate at the last load
     std::atomic<bool> rateConversionRequest { false }; // the program should be loaded again, for this rate
@@ -30,7 +30,7 @@ struct ProcessorStatus
     std::atomic<double> tempo; // beats per minute: the last one that the host gave
 
     std::atomic<bool> programChanged { false };     // by a selection, a chunk or a parameter; it stays set
-    std::atomic<bool> refreshPending { false };     // the modulators have ticked
+    std::atomic<bool> refreshPending { false };     // the modulators may have ticked
     std::atomic<bool> processedSincePoll { false }; // the program has played
 
     // Whether the output has exceeded full scale, and the time of the last overload as a day number.

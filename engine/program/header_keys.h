@@ -28,6 +28,7 @@ struct HeaderKey
     bool isSaved = false;
 };
 
-// The saved ones stand in the order in which they are written. A key's default is its member's.
+// The saved ones stand in the order in which they are written. A key's default is its member's, but
+// SYNCINITEND's is SYNCINITBEGIN.
 std::span<const HeaderKey> headerKeys();
 } // namespace vorlan

@@ -17,7 +17,7 @@ ProgramChain::ProgramChain (CoreRef<CorePool> poolToUse, CoreRef<CoreFsys> fileS
     clear();
 }
 
-// Others may still hold components, but no job may outlast the players' tables.
+// Others may still hold components, but no job may outlast the program.
 ProgramChain::~ProgramChain()
 {
     parts.timeStretch->detach();

@@ -62,9 +62,9 @@ public:
     // Refreshes the keys that can be edited, in the document that the program was loaded from.
     void saveTo (CoreXml_& document, const SaveOptions& = {}) const;
 
-    // With forceNodes every vector node is updated and handed to the players, whatever the rate dividers and
-    // the kernel timer say. With keepDirty, changed kernels are handed over even if the kernel timer isn't
-    // due. Only with waitForStretch it waits, for the time stretch.
+    // With forceNodes every element is updated and handed to the players, whatever its root's rate dividers
+    // and the kernel timer say. With keepDirty, changed kernels are handed over even if the kernel timer
+    // isn't due. Only with waitForStretch it waits, for the time stretch.
     void tickModulators (bool mixVectors, double elapsedSamples, double lastOutput, double tempo,
                          bool forceNodes, bool keepDirty, bool waitForStretch = false);
 

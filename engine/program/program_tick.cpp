@@ -79,7 +79,7 @@ void ProgramChain::tickStages (double tempo, bool waitForStretch)
         external->tick();
 }
 
-// In a program with elements the clippers keep the values that their sources had at the load.
+// In a program with elements the clippers keep what their sources gave before the load's first tick.
 void ProgramChain::tickGainPad()
 {
     parts.gainPad->update();

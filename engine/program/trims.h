@@ -1,4 +1,4 @@
-// The gains that signals can put on a program's input and output, and the limits on how fast they move.
+// The gains by which signals multiply a program's input and divide its output, and how fast they may move.
 #pragma once
 
 #include "engine/program/program_header.h"

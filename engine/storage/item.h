@@ -27,7 +27,7 @@ struct Item
 
     bool isReadable() const { return data || stream.isOpen(); }
 
-    // Only a name that was asked for: nothing has been found or stored under it.
+    // Only a name, as a failed open or a closed loose file leaves it.
     bool isEmpty() const { return ! isReadable() && ! source.container.isSet(); }
 
     // Closes the stream, too.

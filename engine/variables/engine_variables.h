@@ -33,7 +33,7 @@ public:
     virtual void getab (BoolId id, PropertyArrays& list, std::int16_t instance = kCoreLevel) = 0;
 
     // Entry i of the list gets element i of the variable, or 0 when `selection` doesn't ask for it. Of the
-    // ints only the two locations have elements: any other id leaves the list as it is.
+    // ints only the two locations can be asked for this way: any other id leaves the list as it is.
     virtual void getai (IntId id, IndexedValueList<std::int32_t>& list, std::int16_t instance = kCoreLevel)
     {
         if (id == IntId::currentLocation || id == IntId::refreshLocation)

@@ -51,7 +51,7 @@ public:
 class StreamListener
 {
 public:
-    // The backlog of a pipe that is meant for one peer, and accepts once.
+    // The backlog of a pipe that is meant for one peer. On Windows it accepts only once.
     static constexpr int kOnePeerOnly = 0;
 
     static std::unique_ptr<StreamListener> open (StreamKind kind);

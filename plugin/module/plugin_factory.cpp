@@ -1,4 +1,4 @@
-// Where the host's request for an instance arrives: the one place that knows both processor and editor.
+// Where the host's request for an instance arrives: here the processor gets its editor.
 #include "plugin/editor/editor_window.h"
 #include "plugin/processor/audio_processor.h"
 

@@ -60,7 +60,7 @@ public:
         return settings.isInUse() ? bridge.getLatency() : 0;
     }
 
-    // In place; the block is no longer than the prepared size. Only an offline block may wait.
+    // In place; the block is no longer than the prepared size. As shipped, only an offline block may wait.
     template <typename Sample>
     void process (StereoBlock<Sample> block, const PreampSettings& settings);
 

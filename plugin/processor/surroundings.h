@@ -15,7 +15,7 @@ class OrvantheliumAudioProcessor;
 juce::File defaultModuleFolder();
 juce::File defaultUserPresetFolder();
 
-// The defaults are those of the installed product.
+// But for the editor, the defaults are those of the installed product.
 struct Surroundings
 {
     using EditorFactory =

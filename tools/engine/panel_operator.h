@@ -9,7 +9,7 @@
 namespace vorlan
 {
 // While it lives it holds the controller's lock and makes the cycles itself, so that no other comes between.
-// Events, pointer and menus go through the property port. Columns and rows count from 0.
+// Events, pointer and menu entries go through the property port. Columns and rows count from 0.
 class PanelOperator
 {
 public:

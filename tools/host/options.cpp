@@ -34,7 +34,7 @@ struct FileOption
     bool isWritten = true;
 };
 
-// None of them may write what one above it has read or written.
+// None may be written over one above it, except the saved state over the loaded one.
 constexpr FileOption fileOptions[] = {
     { "--load-state", &Options::stateToLoad, "loaded state", false },
     { "--demo", &Options::demo, "demo signal" },

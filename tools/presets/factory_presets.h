@@ -5,6 +5,6 @@
 
 namespace orvanthelium
 {
-// Writes "Default", the factory presets and their category with the plug-in's own preset manager.
+// Writes "Default", the factory presets and the file of their category.
 juce::Result writeFactoryPresets (const juce::File& folder);
 } // namespace orvanthelium

@@ -14,7 +14,7 @@ namespace vorlan
 {
 namespace
 {
-constexpr int kZeroCrossings = 64; // on each side
+constexpr int kZeroCrossings = 64; // on each side; kRinging in kernel_file.cpp has to match
 constexpr double kKaiserBeta = 16; // as high as leaves 20 kHz in the pass band at 44.1 kHz
 
 // The windowed sinc, sampled so finely that a cubic through four points is off by less than 1e-9. Rates

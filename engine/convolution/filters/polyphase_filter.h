@@ -1,4 +1,4 @@
-// An FIR filter split into phases, with which the FIR clipper forms raise and lower their sample rate.
+// An FIR filter split into phases, with which the batched FIR clipper forms raise and lower the sample rate.
 #pragma once
 
 #include "engine/convolution/filters/batched_convolver.h"

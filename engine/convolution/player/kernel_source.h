@@ -23,7 +23,7 @@ struct KernelSource
     int currentLength = 0; // how much of a kernel is played
     int workLength = 0;    // the most that it can become without a reinitAlgorithm
 
-    // Raised whenever a mix, a window or a resize has written either set, or currentLength has changed.
+    // Raised whenever a mix, a fade or a resize has written either set, or currentLength has changed.
     std::uint32_t writeCount = 0;
 };
 } // namespace vorlan

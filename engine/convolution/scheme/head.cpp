@@ -34,7 +34,7 @@ void Head::setDirectTaps (Kernel& kernel, std::span<const double> taps) const
     const auto later = direct.subspan (direct.empty() ? 0 : 1);
     std::ranges::copy (later, kernel.tapStore.all().rbegin());
 
-    // One zero pads the later taps to a whole number of registers.
+    // Zeros pad the later taps of a long kernel to a whole number of registers.
     kernel.laterTaps = kernel.tapStore.all().last (kernel.isShort ? later.size() : partition);
 }
 

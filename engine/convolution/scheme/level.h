@@ -29,7 +29,7 @@ public:
     int prepareKernel (int slot, std::span<const double> kernel, OutputRing&);
     bool isReady (int slot) const { return kernels[slot].stage == Stage::ready; }
 
-    // What all the steps cost at most.
+    // What all the steps cost at most, roughly.
     int costOf (std::span<const double> kernel) const;
 
     void dropKernel (int slot);

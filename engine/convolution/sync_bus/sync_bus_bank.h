@@ -26,8 +26,9 @@ struct SyncRange
     int first = 0, last = -1;
 };
 
-// Shared through CoreRef, by any threads. Each entry has a lock. `reserve` and the resets wait for it; all
-// else is for the audio thread and only tries it. An entry outside the bank takes nothing and holds nothing.
+// Shared through CoreRef, by any threads. Each entry has a lock. `reserve`, the resets and, if told to,
+// `sumKernels` wait for it; all else is for the audio thread and only tries it. An entry outside the bank
+// takes nothing and holds nothing.
 class SyncBusBank
 {
 public:

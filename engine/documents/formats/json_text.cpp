@@ -120,8 +120,8 @@ private:
         }
     }
 
-    // The reader doesn't know escaped quotes: a quote inside a value would end the value and lose the members
-    // behind it.
+    // The reader doesn't know escaped quotes: a quote inside a value would end the value, and members behind
+    // it could be lost.
     void writeString (std::string_view value)
     {
         const auto escaped =

@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// Readers, writers and merges recurse once per level.
+// Writers, merges and the level reader recurse once per level.
 inline constexpr int kDeepestNesting = 512;
 
 // Every item of a list gets a copy of the list's name, so memory would grow with the square of the text.

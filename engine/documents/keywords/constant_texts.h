@@ -54,7 +54,7 @@ inline constexpr std::string_view rateMacro = "$RATEKHZ";
 // Skins.
 inline constexpr std::string_view defaultSkinName = "Vorlan Classic";
 inline constexpr std::string_view skinDescriptionFile = "ROM.XML";
-inline constexpr std::string_view alternativeMarker = "ALT"; // anywhere in the name of a skin item
+inline constexpr std::string_view alternativeMarker = "ALT"; // anywhere in the file name of an item's LED
 
 // The signatures of library containers of the types 1 to 4. The blank is their eighth character.
 inline constexpr std::array<std::string_view, 4> containerSignatures { "Vorlan2 ", "V4ffsng ", "Vorlan4 ",

@@ -1,4 +1,4 @@
-// Every element name that the engine reads from or writes to a keyword document.
+// The element names of keyword documents. Those of a container's table of contents are in constant_texts.h.
 // A keyword that serves several kinds of document stands in the first of its groups. Numbered keys ("LFO1",
 // "PRM16") are a keyword followed by the number.
 #pragma once

@@ -77,7 +77,7 @@ void PatchList::addListed (const CoreNode& patch)
     if (key.isEmpty())
         return;
 
-    // The copy goes through text, so each raw value gains a blank at both ends.
+    // The copy goes through text, so raw values come out with blanks at both ends.
     const auto* content = patch.findChild (keyword::content);
     auto document = parsed (content != nullptr ? writeXmlText (content) : "");
     patches.insert (std::move (key)).content = std::move (document);

@@ -19,7 +19,7 @@ struct AnalysisProgram
 
 struct AnalysisSetup
 {
-    // Nothing when the container lacks a part, or when a size is out of bounds.
+    // Nothing when the container lacks its description or template, or when a size is out of bounds.
     static std::optional<AnalysisSetup> readFrom (const CoreFsys& container);
 
     // Without regard to case and surrounding blanks. Null when there is none.

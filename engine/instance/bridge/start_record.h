@@ -29,7 +29,7 @@ public:
 
     EngineEffect* effect() const { return slave.get(); }
 
-    // For the engine: each calls its callback, if there is one.
+    // For the engine: each calls its callback, unless that or the context is null.
     void report (EngineOpcode opcode) const;
     void reportFailure() const; // the open or the boot has failed
 

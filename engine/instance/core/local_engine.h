@@ -11,8 +11,8 @@ class StateDocument;
 // The factory of the engine's own processors.
 SlotProcessor makeProcessor (const ProcessorArguments& arguments);
 
-// Any thread may call anything. Each call holds one reader permit of the shared lock; only a rebuild of the
-// slots or of their order takes the exclusive side. Whoever holds a permit never asks for more.
+// Any thread may call anything. Each call holds one reader permit of the shared lock; only a new control map,
+// new slots and a new order take the exclusive side. Whoever holds a permit never asks for more.
 //
 // `process` and the latency are for the audio thread and only try the permit: during a rebuild a block is
 // silent, and the latency is the last one known.

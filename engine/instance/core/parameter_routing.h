@@ -7,8 +7,9 @@
 namespace vorlan
 {
 // The skin routes each slider (a parameter), setup item and meter to one slot in each row of its matrix, and
-// adds a displacement to its index there. A slider may name an alternative slot, which holds its value while
-// the slot of row 0 has no such parameter. The slot of row 0 then gets a copy whenever the value is read.
+// adds a displacement to a slider's or an item's index there. A slider may name an alternative slot, which
+// holds its value while the slot of row 0 has no such parameter. The slot of row 0 then gets a copy whenever
+// the value is read.
 //
 // The caller holds a permit, and for `setTables` the exclusive lock. A pair's first index is the global one.
 class ParameterRouting

@@ -9,8 +9,7 @@
 namespace vorlan
 {
 // The engine runs beside its plug-in, not inside a host, so these defaults are all it usually gets: 0 stands
-// for "no answer". The audio thread asks for tempo and process level, the controller's for rate and block
-// size.
+// for "no answer". The audio thread asks for tempo and process level, any other for rate and block size.
 class EffectHost
 {
 public:

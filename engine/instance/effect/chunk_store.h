@@ -23,7 +23,7 @@ public:
     // goes to the core as it is. False, and the core gets nothing, for a container that cannot be read.
     bool setChunk (std::string_view chunk) const;
 
-    // Sets nothing, but makes the core replay what it noted for a change of the sample rate.
+    // Makes the core replay what it noted for a change of the sample rate. It also unsets the META texts.
     void applySetupDocument() const;
 
 private:

@@ -1,4 +1,4 @@
-// The controller: the thread that does an instance's periodic work, and so boots it and loads its programs.
+// The controller: the thread that does an instance's periodic work, which boots it and starts program loads.
 #include "engine/instance/effect/controller.h"
 
 #include "engine/runtime/log/engine_log.h"

@@ -1,4 +1,4 @@
-// The controller: the thread that does an instance's periodic work, and so boots it and loads its programs.
+// The controller: the thread that does an instance's periodic work, which boots it and starts program loads.
 #pragma once
 
 #include "engine/instance/effect/audio_effect.h"
@@ -20,8 +20,8 @@ enum class ControllerMode
 };
 
 // A tick comes every "GUIRATE". Each one reports changed parameters to the host, every third runs a cycle of
-// the panel, and every twentieth brings rate, block size and channel flags up to date. While the panel is
-// busy with the boot or a load, it also gets a cycle every 2 ms.
+// the panel, and every twentieth brings rate, block size and channel flags up to date. Some modes do less of
+// that: see kModeRules. While the panel is busy with the boot or a load, it also gets a cycle every 2 ms.
 //
 // Any thread may call it; the audio thread only asks for the channel counts.
 class CoreCtrl final : private CoreTthh

@@ -8,8 +8,8 @@ namespace vorlan
 {
 // The Slave runs beside a plug-in and reports to its start record; a Master is served to clients.
 //
-// It opens when it is built. After a failed open and after a close it is disabled: it leaves the audio alone,
-// and answers 0, false or the empty text.
+// Before an open, after a failed one and after a close it is disabled: it leaves the audio alone, and answers
+// 0, false or the empty text.
 //
 // The three process calls and `latency` are for the audio thread, and take no lock here; the rest is for any
 // other. Opening and closing overlap no other call.

@@ -33,7 +33,8 @@ public:
     // Notes that the host knows this value. The index is the engine's.
     void confirm (int engineIndex, double value) const;
 
-    // Reports every value that differs from the one that the host knows.
+    // Reports the values that differ from those that the host knows. A parameter that the panel has borrowed
+    // for a field of its own is left out.
     void updateHostAutomation (CorePpwr& port);
 
 private:

@@ -39,7 +39,7 @@ public:
     const Skin& skin() const { return *loadedSkin; }
     CoreDsif& panel() const { return *ownPanel; }
 
-    // The engine's files are the items of one container.
+    // The engine's files, its skin among them, are the items of one container.
     bool isDataInContainer() const { return dataInContainer; }
 
     // The link that the constructor made, also when it has broken since.

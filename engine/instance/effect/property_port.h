@@ -13,7 +13,7 @@ namespace vorlan
 // Any number may be cast in. Those of a range are its first one plus an index.
 enum class PortCode : std::int32_t
 {
-    firstParameter = 100000, // ParameterRecord; the single codes that follow take eight of their places
+    firstParameter = 100000, // ParameterRecord; the single codes that follow take nine of their places
     panelEvent = 100100,     // PanelEvent
     pointer = 100101,        // PointerRecord
     clientBlock = 100102,

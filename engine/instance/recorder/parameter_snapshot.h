@@ -9,7 +9,8 @@
 namespace vorlan
 {
 // The instance's first two META values hold the recording's id and its sync version, so they are saved with
-// the project. A project that brings another id continues that recording, under the next version.
+// the project. A project that brings another id continues that recording, and the first one to do so raises
+// the version.
 //
 // For any thread but the audio thread.
 class ParameterSnapshot

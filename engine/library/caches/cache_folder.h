@@ -1,4 +1,4 @@
-// The folder of the cache files, which may also hold the user's: nothing else writes or deletes in it.
+// The folder of the cache files, and how they are told from the user's, which may lie there too.
 #pragma once
 
 #include "engine/library/reading/file_finder.h"
@@ -10,8 +10,8 @@ namespace vorlan
 // itself. A file therefore counts as a cache file only when it is empty or all zeros, or begins as a cache
 // file of that name should.
 //
-// Other instances and processes use the same files: each is renamed into place. A read or write that fails is
-// no error.
+// Other instances and processes use the same files: each is renamed into place, but a record of the journal
+// is appended with one write. A read or write that fails is no error.
 class CacheFolder
 {
 public:

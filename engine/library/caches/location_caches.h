@@ -9,7 +9,8 @@
 namespace vorlan
 {
 // A location that is filled from here is the same as one read from its file, but for `cached`, the document
-// and the vector file's name. Unless the cache is enabled, nothing is read or written.
+// and the vector file's name. Whether "Hall [Reverbs]" gets its category depends on the list for which its
+// cache file was written. Unless the cache is enabled, nothing is read or written.
 //
 // It lives for one operation of the library.
 class LocationCaches

@@ -29,8 +29,8 @@ public:
     void remove (const std::string& key);
     void clear();
 
-    // Both take what other instances have written, but for the records that were changed here since the last
-    // save. `saveIfChanged` does nothing before the first `load`.
+    // In the document form both take what other instances have written, but for the records that were changed
+    // here since the last save. `saveIfChanged` does nothing before the first `load`.
     void load (CacheFolder& folder);
     void saveIfChanged (CacheFolder& folder);
 

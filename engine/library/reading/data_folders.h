@@ -24,6 +24,7 @@ public:
     std::optional<Found> findProgram (const CoreString& fileName) const;
 
     // A program that is listed without an extension is a ".V2P" where there is one, and else a document.
+    // With a `fileSystem` it is always a ".V2P".
     CoreString completeProgramName (const CoreString& name) const;
 
 private:

@@ -9,8 +9,8 @@
 
 namespace vorlan
 {
-// platform/ lists the folder again for every name that is missing or spelled in another case, and a scan asks
-// for several of those for each program. The paths that are given out here open without a search.
+// platform/ lists the folder again for every name that is missing or spelled in another case, and loading a
+// list asks for several of those for each program. The paths that are given out here open without a search.
 //
 // It lives for one operation of the library, since it doesn't see what others do to a folder meanwhile.
 class FileFinder

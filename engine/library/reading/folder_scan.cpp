@@ -37,7 +37,7 @@ bool isOneOfOurLists (std::string_view name)
            || platform::equalsIgnoringCase (name, texts::secondLevelCacheFile);
 }
 
-// Gathers names of three forms: "FOO", "BANK.V2S/LEAD.V2P" and "SYNTH.vcp".
+// Gathers names of four forms: "FOO", "PRE 1.5.xml", "BANK.V2S/LEAD.V2P" and "SYNTH.vcp".
 class Scan
 {
 public:
@@ -154,6 +154,9 @@ CoreString scanForPrograms (const LibrarySettings& settings, const ProgramEntryL
             continue;
 
         const auto folder = platform::folderPartOf (path), name = path.substr (folder.size());
+
+        // A second "LEAD.V2P" in a row, from another container, is left out. This must stay so: projects
+        // store the numbers of locations, and a longer list would move the programs behind it.
         if (name != std::exchange (previous, name) && name != texts::nullKeyword
             && ! known.contains (std::string (splitPath (name).name)))
             appendListEntry (list,

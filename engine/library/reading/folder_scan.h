@@ -1,4 +1,4 @@
-// Finds the programs that lie in a library's folders and containers, and that no location has yet.
+// Finds the programs that lie in a library's folders and containers, and whose base names no location has.
 #pragma once
 
 #include "engine/library/library_settings.h"

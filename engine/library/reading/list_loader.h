@@ -31,7 +31,7 @@ struct ListLoader
     const ListOptions& options;
     int& selectedLocation;
 
-    // Each entry replaces the location that its sequence number names.
+    // Each entry replaces the location that its sequence number names, until one names none.
     void placeBySequence (std::span<const ListEntry> entries);
 
     // Each entry takes the next free location, also beyond the end of the bank.

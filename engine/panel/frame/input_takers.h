@@ -1,4 +1,4 @@
-// Takes the host's events out of the queue, at most one of a kind in a cycle, so that no backlog builds up.
+// Takes the host's events out of the queue, and drops those that would only build up a backlog.
 #pragma once
 
 #include "engine/panel/event_queue.h"

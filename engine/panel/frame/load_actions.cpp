@@ -146,7 +146,7 @@ void LoadActions::noteChoice (std::string_view text, int slot)
     parts.handle.coreVariables().setbs (TextId::popupMenu, text, element (slot));
 }
 
-// An entry reads "12- Strings".
+// An entry reads "12 - Strings".
 void LoadActions::selectFromLibrary (std::string_view text)
 {
     const auto dashPosition = int (text.find ('-') + 1); // 0 without one

@@ -9,7 +9,7 @@ namespace vorlan
 class PageFlow
 {
 public:
-    // The panel's one lock. It guards the pages with all that they use, and the engine's batch store while
+    // The panel's main lock. It guards the pages with all that they use, and the engine's batch store while
     // the panel is at rest. A cycle holds it throughout; the batch thread only takes it for its last step.
     CoreLock pageLock;
 

@@ -70,7 +70,7 @@ public:
     // Moves a normalised value (0 to 1) by the pointer's drag since the press, or since the last call.
     double dragValue (double value);
 
-    // Without a sample rate, and for a time of 0 or less, these pass their argument through.
+    // Without a sample rate these pass their argument through.
     double samplesToMicroseconds (std::int32_t samples);
     std::int32_t microsecondsToSamples (double microseconds);
 

@@ -12,7 +12,7 @@ namespace vorlan
 enum class CommonHandling
 {
     none,
-    withoutInput, // presses and program requests stay in the queue, for the page that comes next
+    withoutInput, // presses and program requests stay in the queue, for a later page
     full          // events, button row and control strip
 };
 

@@ -5,7 +5,7 @@
 
 namespace vorlan
 {
-// Positions and sizes on the background images; -1 when not given.
+// Positions and sizes on the background images; most are -1 when not given.
 struct SkinLayout
 {
     std::int32_t displayX = -1, displayY = -1;

@@ -44,7 +44,8 @@ struct SkinSlider
 
     bool present = false;
 
-    // The images that the skin gives, without gaps. `imageSource` has the number in each one's key.
+    // First SLIDER's image, then those of SLIDER1 to SLIDER19 that the skin gives, without gaps.
+    // `imageSource` has the number in each one's key.
     SpareTable<CoreString, kImages> images { texts::nullKeyword };
     SpareTable<std::uint8_t, kImages> imageSource;
     SpareTable<std::int32_t, kImages> quantize { -1 };

@@ -1,4 +1,4 @@
-// The texts that several parts of the panel show. Those of a single page stand in its own file, below pages/.
+// Units, status texts and some labels. Most other texts of a page stand in its own file, below pages/.
 #pragma once
 
 #include <string_view>

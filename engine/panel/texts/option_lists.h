@@ -52,6 +52,7 @@ inline constexpr OptionList<10> BankRangeOptions {
     "600..699", "700..799", "800..899", "900..999", "000..099"
 };
 
+// "13rd" is what the panel has always shown.
 inline constexpr OptionList<21> KernelLimitOptions {
     "0 Max   ", "1 Clean ", "2 (1st) ", "3 (2nd) ", "4 (3rd) ", "5 (4th) ", "6 (5th) ",
     "7 (6th) ", "8 (7th) ", "9 (8th) ", "10 (9th)", "11(10th)", "12(11th)", "13(12th)",

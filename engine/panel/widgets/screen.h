@@ -47,7 +47,7 @@ public:
     void writeAt (std::string_view text, int column, int row, TextStyle style = {});
     void blankArea (Font font, int column, int row, int width, int height);
 
-    // These go on where the last text ended, and scroll at the bottom.
+    // These go on where the last text ended. Text that wraps also scrolls at the bottom.
     void writeText (std::string_view text, TextStyle style = {});
     void printLine (std::string_view text);
 

@@ -29,7 +29,7 @@ public:
     ProcessEntry (const CoreRef<CorePool>&, const Parts&);
 
     // One thread at a time. There are always two outputs; with one channel the dry route leaves the second
-    // alone. Without a worker it never waits.
+    // alone. Without a worker it waits only offline, for a time stretch.
     void process (const AudioCall&);
 
     // With AUTOHOSTBUFFER: the longest call so far that was shorter than a DSP block. For any thread.

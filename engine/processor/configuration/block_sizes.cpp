@@ -10,7 +10,7 @@ namespace
 {
 constexpr std::int32_t kShortestDspBlock = 16, kFadeGrain = 512;
 
-// The pool gives no more doubles than this in one block, and below it no sum of a few delays overflows.
+// The pool gives no longer ring than this in one block, and below it no sum of a few delays overflows.
 constexpr std::int32_t kLongestRing = 1 << 27;
 
 std::int32_t checked (std::int32_t samples)

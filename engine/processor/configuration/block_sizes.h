@@ -17,10 +17,10 @@ struct BlockSizes
 
     std::int32_t baseLatency = 0, lookAheadSamples = 0;
     std::int32_t externalAllowance = 0; // EXTDELAYCOMPENSATION, where it is positive
-    std::int32_t delayCompensation = 0; // the part of the reported latency that the rings account for
+    std::int32_t delayCompensation = 0; // the rings' and FORCEOFFSET's part of the reported latency
 
-    // The crossfade from the dry signal to the program's when standby ends, and the one back when standby
-    // begins. 0 is a jump.
+    // The crossfade from the dry signal to the program's when standby or a load ends, and the one back when
+    // either begins. 0 is a jump.
     std::int32_t fadeOutLength = 0, fadeInLength = 0;
 
     // The actual delay of the output, which is the same on both routes.

@@ -66,7 +66,7 @@ Configuration::Configuration (const ProcessorArguments& arguments, MidiControlle
     if (settings.ippThreads > 0)
         bridges::setThreadCount (settings.ippThreads);
 
-    // The log shows the settings as they were given, so it is written before the implied ones are applied.
+    // The log shows none of the implied settings, so it is written before they are applied.
     setUpLog (arguments.quiet);
     logConfiguration (arguments, settings, sizes);
     applyImpliedSettings();

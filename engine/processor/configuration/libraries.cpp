@@ -30,7 +30,8 @@ LibrarySettings programLibrarySettings (const Configuration& configuration, bool
              .compactionThreshold = settings.cache2ndLevelCompactionThreshold };
 }
 
-// Presets lie beside the data path: in several containers, in one, or in a folder.
+// Presets lie in the data folder, or beside the container that takes its place: in several containers, in
+// one, or in a folder.
 class PresetReader
 {
 public:

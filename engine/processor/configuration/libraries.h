@@ -9,7 +9,7 @@ namespace vorlan
 // The programs that a scan finds fill the free locations from this bank on.
 inline constexpr int kScannedBank = 2;
 
-// The handles never change, and each object has its own lock.
+// The handles never change, and any thread but the audio thread may call the objects.
 struct Libraries
 {
     // The program library is still empty afterwards: the boot fills it. The presets are read here.

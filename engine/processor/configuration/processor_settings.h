@@ -1,5 +1,5 @@
-// A processor's settings: one member for each key of the configuration, named like it, with its default,
-// which the product's configuration may override: content/ORVANTHELIUM.XML.
+// A processor's settings: one member for each key in setting_keys.cpp, named like it, with its default, which
+// the product's configuration may override: content/ORVANTHELIUM.XML.
 #pragma once
 
 #include "engine/documents/keywords/constant_texts.h"
@@ -71,11 +71,11 @@ struct ProcessorSettings
     Number bpmDefault = 120;             // beats per minute; the key gives thousandths
 
     // Threads.
-    Int threads = 0;          // from 1 on, a worker plays the blocks, unless zeroLatency is set
-    Int threadsMinDim = 2048; // only blocks that are longer than this go to the worker
+    Int threads = 0;          // from 1 on there is a worker, and its latency, unless zeroLatency is set
+    Int threadsMinDim = 2048; // the worker plays only while the sub-blocks, of up to 128 samples, are longer
     Flag autoThread = true;   // the host's block length takes its place
     Flag noDrop = false;      // a call that leaves work to the worker doesn't sleep for as long as that takes
-    Int ippThreads = 1;       // of the number crunching in bridges/
+    Int ippThreads = 1;       // has no effect: the number crunching stays on its caller's thread
 
     // Bypass, fades and levels. BlockSizes has the bypass's two fades in samples.
     Int fadeOutBypass = 500'000;      // from the dry signal to the program's
@@ -119,7 +119,7 @@ struct ProcessorSettings
     Flag forceDirac = false; // the first element plays a unit impulse, all others silence
     Flag ghost = false, disableGhostOptimizations = false;
     Flag feedbackForcePingPong = false;
-    Flag invisibleTrimOut = false; // the output's trim acts behind the meters and followers
+    Flag invisibleTrimOut = false; // the output's trim acts behind the wet meter and the followers
     Flag gainDryTrimOutCompensation = false;
     Flag gainPadInTrimSync = false; // a trim changes the input and the output together
     Flag skipDuplicates = false;    // a location with the program that plays is selected without a load

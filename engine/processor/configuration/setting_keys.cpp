@@ -305,7 +305,8 @@ void logLine (std::string_view key, std::string_view separator, std::string_view
 
 void readSettings (const CoreNode& section, ProcessorSettings& settings)
 {
-    // Where only one of PROGRAMRATE and AHEADLENGTH is given, the other takes its value.
+    // A section without PROGRAMRATE sets it to the AHEADLENGTH so far, and one without AHEADLENGTH sets that
+    // to the new PROGRAMRATE.
     settings.programRate = settings.aheadLength.load();
     forEachKey ([&] (const SettingKey& row) { readKey (section, row, settings); });
     if (! section.hasValue (keyword::aheadLength))

@@ -6,7 +6,7 @@
 
 namespace vorlan
 {
-// A key that the section lacks keeps its value, with a few exceptions that the table names.
+// A key that the section lacks keeps its value, with a few exceptions that setting_keys.cpp names.
 void readSettings (const CoreNode& section, ProcessorSettings&);
 
 // One line for each key that is logged.

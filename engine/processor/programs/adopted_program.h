@@ -1,4 +1,4 @@
-// What any thread may ask about the playing program without holding a lock.
+// What any thread may ask about the playing program, mostly without a lock.
 #pragma once
 
 #include "engine/runtime/text/engine_string.h"

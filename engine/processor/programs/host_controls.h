@@ -15,7 +15,7 @@ class HostControls
 public:
     HostControls (ProcessorStatus&, ProgramChain&, MidiControllerMap&);
 
-    // From 0 to 1. Nothing happens while booting, or out of range.
+    // From 0 to 1. Nothing happens while booting, or when there is no such parameter.
     void setHostParameter (int parameter, double value, bool firstSlot);
 
     // The message's four bytes are source, status, controller and value, lowest first.

@@ -40,7 +40,7 @@ bool ProgramAdoption::adopt()
     return parts.gate.programAdopted;
 }
 
-// Only programs in a container are checked for the engine versions that they were made for.
+// The engine versions that a program was made for count only when the data path is a container.
 bool ProgramAdoption::suitsThisEngine() const
 {
     const auto& header = parts.program.header;

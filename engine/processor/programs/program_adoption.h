@@ -37,8 +37,8 @@ public:
     // Lets go of the old program's nodes, and forgets its overloads. The route is dry until `adopt`.
     void release();
 
-    // False for a program of another engine version, and for lack of memory; it doesn't throw. On success the
-    // buffers are clear.
+    // False for a program of another engine version, for an EXTERNAL stage that can't be built, and for lack
+    // of memory; it doesn't throw. On success the buffers are clear.
     bool adopt();
 
 private:

@@ -17,7 +17,8 @@ struct UnitSlot
     std::int16_t level = -1; // the algorithm that it was set up with; negative when it is torn down
 };
 
-// All that changes it runs under a pause, and `convolve` in the block step. Any thread may read the atomics.
+// All that changes it runs under a pause, but for hostBlockLength and workerThreshold. `convolve` runs in the
+// block step. Any thread may read the atomics.
 class UnitSet
 {
 public:

@@ -58,7 +58,8 @@ public:
     void setUnitLimit (std::int16_t hDim);
     void setProgramUnitLimit (std::int16_t hDim);
 
-    // Sets the program's SMOOTH; negative is off. False when it can only take effect with the next load.
+    // Sets the program's SMOOTH; negative is off. False when it can only take effect with the next load, or
+    // in a hybrid program not at all.
     bool selectCrossfade (std::int16_t type);
 
     void setUnitLength (int unit, int lengthSet, double microseconds);

@@ -5,7 +5,7 @@ namespace vorlan::properties
 {
 namespace
 {
-// The longest kernel that plays.
+// The longest kernel of the second length set, also where a unit plays the first.
 std::int32_t tailLength (CorePrcs& p)
 {
     if (p.gate.isStandby())

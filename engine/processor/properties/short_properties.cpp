@@ -31,7 +31,7 @@ constexpr ShortProperty table[] = {
     { ShortId::defaultAlgorithm, setting<&Settings::oFreqd>,
       [] (CorePrcs& p, std::int16_t index) { p.unitSetup.setDefaultAlgorithm (index); } },
 
-    // The program. For DNMs and ENVs, what is set waits for the command that applies it.
+    // The program. For EVFs, DNMs and ENVs, what is set waits for the command that applies it.
     { ShortId::evfDetector, edit | eachEvf, evfSetting<&EvfSettings::detectorType>, writable },
     { ShortId::dnmType, held | eachDnm,
       [] (CorePrcs& p, At i) { return ! dnm (p, i).settings().compression; },

@@ -52,7 +52,8 @@ struct BatchInterpreter::Step
     Message message;
     std::string_view next = kEnd;
 
-    // Steps that begin a load by number do nothing until the store has a number.
+    // The first step of each READPROGRAM batch does nothing until the store has a program number, even if it
+    // needs none.
     bool needsNewProgram() const { return name.starts_with (kReadProgram) && ! name.ends_with ("_2"); }
 };
 

@@ -39,7 +39,7 @@ public:
 
     XmlValueStore store;
 
-    // While this is false, a processor on MIDI channel 42 loads no program by number.
+    // While this is false, a processor on MIDI channel 42 skips READPROGRAM.
     std::atomic<bool> controllerAttached { false };
 
 private:

@@ -33,8 +33,8 @@ public:
     // is false.
     void storeInLibrary();
 
-    // Saves the program to the current location's file. A program of a ".V2S" is never written; other
-    // failures and refusals are logged.
+    // Saves the program to the current location's file. A program of a ".V2S" is never written. Failures and
+    // refusals are logged.
     void storeProgram();
 
     // These two refuse, with a log line, a name that leaves the program folder or belongs to another file.

@@ -18,7 +18,8 @@ public:
     // earlier one. A quiet call asks for no reload, and is false.
     bool applySetupText (std::string_view text, bool quiet);
 
-    // Applies a list file of the setup folder or the add-on folder. False when there is no such file.
+    // Applies a list file of the setup folder or the add-on folder, and returns what applySetupText does.
+    // False when there is no such file.
     bool reloadLibraryList (std::string_view name);
 
     // Whether a reload is due, which is then the caller's to do.

@@ -37,8 +37,8 @@ public:
     // It leaves the audio alone.
     CoreString getChunk (bool lazy);
 
-    // A chunk that is too large, unreadable or without SETUP changes nothing. Any other completes a pending
-    // boot.
+    // A chunk that is too large, unreadable or without SETUP changes nothing. A delayed one is only kept. Any
+    // other completes a pending boot.
     void setChunk (std::string_view bytes, bool delayed);
 
     // These set the delayed chunk, and the one that getChunk has last returned. Each can be set only once.

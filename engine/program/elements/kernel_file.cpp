@@ -11,7 +11,8 @@ namespace vorlan
 {
 namespace
 {
-// How long the converter's filter rings behind the last frame, in samples of the lower rate.
+// How long the converter's filter rings behind the last frame, in samples of the lower rate: kZeroCrossings
+// in rate_conversion.cpp.
 constexpr int kRinging = 64;
 
 std::int64_t dividedUp (std::int64_t dividend, std::int64_t divisor)

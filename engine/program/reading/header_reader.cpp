@@ -35,7 +35,8 @@ void readKey (const Section& program, const HeaderKey& row, double& number)
         number = row.conversion == percent ? *found / 100 : *found;
 }
 
-// Empty for a parameter that the program doesn't use.
+// Empty for a parameter that the program doesn't use. The two gains, given in dB, become half their linear
+// value.
 std::optional<double> plainValueOf (const Section& program, int index, const ProgramSettings& settings)
 {
     constexpr double unityGain = 0.5;

@@ -1,4 +1,4 @@
-// Reads the sections of the modulators: all that publishes a signal.
+// Reads the sections of the modulators, which publish signals.
 #include "engine/documents/keywords/constant_texts.h"
 #include "engine/program/all_stages.h"
 #include "engine/program/reading/section_readers.h"

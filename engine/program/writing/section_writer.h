@@ -20,7 +20,7 @@ public:
     // created.
     SectionWriter open (std::string_view key);
 
-    // The section is built whole, and only then takes the old one's place.
+    // The section is built whole, and only then replaces the old one.
     template <typename Fill>
     void section (std::string_view key, Fill fill)
     {

@@ -110,8 +110,8 @@ public:
 
     bool isBroken() const noexcept { return broken; }
 
-    // Each of these sets one time at which all waits but the audio's end. The second returns when the calls
-    // under way have ended or have been cut off.
+    // Each of these sets one time at which all waits but the audio's end. The second returns when the long
+    // ones under way have ended or have been cut off.
     void beginOpening() { endWaitsIn (patience.openingMilliseconds); }
     void abandonWaits();
     void allowLongWaits() { endOfWaits = kNoEnd; }

@@ -17,7 +17,8 @@ using Role = ClientLinks::Role;
 // so a faulty server must not choose just any number.
 constexpr std::int32_t kLongestLatency = 1 << 20;
 
-// A batch step may take as long as a program load, in whatever family it is asked for.
+// A batch step may take as long as a program load. TextId::batchMessage has the same number, and so takes the
+// same link.
 template <typename Id>
 Role roleFor (Id id)
 {

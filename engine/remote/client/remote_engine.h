@@ -16,8 +16,8 @@ struct Registration
 // for one another.
 //
 // A time-out or a failed transfer breaks all three links for good, since a late reply would answer the next
-// call. Gets then give zero, false or "0", sets throw a CoreAnsx with the call's name, and blocks leave their
-// outputs alone, all at once. A wrong acknowledgement only throws.
+// call. Gets then give zero, false, "0" or an empty chunk, sets throw a CoreAnsx with the call's name, and
+// blocks leave their outputs alone, all at once. A wrong acknowledgement only throws.
 //
 // `process` and `latency` are for the audio thread: the one waits for the server, but neither allocates, logs
 // or throws.
@@ -48,8 +48,8 @@ public:
     // "host:port" of the last connect.
     CoreString serverName() const;
 
-    // From now on all replies together have one second. It returns when the calls under way have ended or
-    // have been cut off.
+    // From now on all replies together have one second. It returns when the long waits under way have ended
+    // or have been cut off.
     void abandonWaits() { links.abandonWaits(); }
     void allowLongWaits() { links.allowLongWaits(); }
 

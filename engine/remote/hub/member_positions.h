@@ -36,7 +36,7 @@ public:
     // A client chooses where to move, and must not choose how much memory that takes.
     static constexpr std::int32_t kHighestMoveTarget = 4095;
 
-    // At the first free position.
+    // At the first free position. A solo in its group silences it only from the group's next change on.
     void add (std::int32_t instanceIndex, std::string_view name);
     void remove (std::int32_t instanceIndex);
 

@@ -43,7 +43,7 @@ public:
     // After bindLocal: the port that the system really gave. A pipe's is the number in its name.
     std::int32_t localPort() const { return ownPort; }
 
-    // Null when nobody came in time, or when the endpoint was closed.
+    // Null when nobody came in time, when the endpoint was closed, or when the system has no more handles.
     std::unique_ptr<CoreSckt> accept();
 
     // The host is a dotted IPv4 address; pipes and local streams don't look at it.
@@ -55,7 +55,7 @@ public:
     // Open or connected, and neither closed nor broken.
     bool isReady() const noexcept { return ready && ! carrier.isClosed(); }
 
-    // Limits all later waits. Without a call they have no limit.
+    // Limits all later waits. Without a call only a datagram link limits its own.
     void setDeadline (const platform::Deadline& end) noexcept { deadline = end; }
 
     // Allocates when the size is the largest so far; reads and writes never do. A size below 1 is ignored.

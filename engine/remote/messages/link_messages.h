@@ -3,7 +3,7 @@
 //
 // A call is a RequestHeader and an argument message. A get is answered by the same message with its value
 // filled in and then an AckMessage, a set by the AckMessage alone. A block or a registration comes back
-// without one.
+// without one. Neither an attach nor a close is answered, and a close is a header alone.
 #pragma once
 
 #include "engine/remote/messages/link_field.h"

@@ -11,7 +11,7 @@ struct RingSettings
     CoreString discoveryAddress = ""; // "$1" to "$4" stand for the parts of the own address
     std::int32_t discoveryPort = 0;   // below 1 there is no ring
     CoreString name = "", suffix = "";
-    std::int32_t periodMilliseconds = -1; // below 1 the server only listens
+    std::int32_t periodMilliseconds = -1; // below 1 the server neither announces nor pushes
     std::int32_t replication = 1;
     CoreString nextAddress = "";
     std::int32_t nextPort = 0; // only a negative one leaves the choice to the replicas

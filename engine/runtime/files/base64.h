@@ -1,4 +1,4 @@
-// Base64 decoding, for containers that are appended to a text file.
+// Base64 decoding, for containers that are appended to a text file. One of the engine's services for others.
 #pragma once
 
 #include "engine/runtime/files/byte_writer.h"

@@ -33,6 +33,6 @@ CoreString nextNumberedPath (std::string_view path);
 
 CoreString forwardSlashes (std::string_view path);
 
-// The key under which a path is looked up: forward slashes, upper case, trimmed.
+// The key under which a path is looked up: forward slashes, ASCII letters in upper case, trimmed.
 CoreString normalizePath (std::string_view path);
 } // namespace vorlan

@@ -1,4 +1,4 @@
-// The base classes of every thread that the engine starts.
+// The base classes of the engine's threads.
 #pragma once
 
 #include "engine/runtime/threads/locks.h"

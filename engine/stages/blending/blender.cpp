@@ -1,3 +1,4 @@
+// A stage that runs one stereo tool, with two modulated parameters.
 #include "engine/stages/blending/blender.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

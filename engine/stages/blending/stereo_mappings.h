@@ -1,5 +1,5 @@
 // The laws by which the stereo tools turn their two parameters, each from 0 to 1, into coefficients.
-// c0 and c1 belong to left and right, or to mid and side; only a matrix has c2 and c3 as well.
+// c0 and c1 mostly belong to left and right, or to mid and side; only a matrix has c2 and c3 as well.
 #pragma once
 
 #include "engine/runtime/numbers/levels.h"

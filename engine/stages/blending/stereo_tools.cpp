@@ -1,3 +1,4 @@
+// The stereo tools: what each does to a frame, and the law of its coefficients.
 #include "engine/stages/blending/stereo_tools.h"
 
 #include "engine/stages/blending/stereo_mappings.h"

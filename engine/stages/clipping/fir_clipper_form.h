@@ -12,10 +12,12 @@ struct FirFormSettings
 {
     int blockLength = 1, factor = 1;
 
-    // When above 0, the filters convolve that many samples at a time, and each adds as much latency.
+    // When above 0, the filters convolve that many samples at a time, rounded up to a power of two, and each
+    // adds as much latency.
     int batchLength = 0;
 
-    // Not polyphase: the whole kernel filters the zero-stuffed signal.
+    // The whole kernel filters the zero-stuffed signal. Else its last taps are dropped, if they don't fill
+    // every phase.
     bool singlePhase = false;
 };
 

@@ -44,7 +44,7 @@ struct Transfer
     double threshold = 0, span = 1, inverseSpan = 1;
     double inputGain = 1, outputGain = 1;
     double ceiling = kNoLimit;
-    bool unfolding = false;                                 // mirror at the ceiling, in place of clamping
+    bool unfolding = false;                                 // thresholdKnee then mirrors at the ceiling
     double passesBelow = -kNoLimit, passesAbove = kNoLimit; // the asymmetry
     bridges::InstructionSet instructionSet = bridges::bestInstructionSet();
 };

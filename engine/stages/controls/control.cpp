@@ -1,3 +1,4 @@
+// A setting that is either a constant or follows a signal.
 #include "engine/stages/controls/control.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

@@ -1,3 +1,4 @@
+// The present values of one program's signals, and those at a load.
 #include "engine/stages/controls/signal_table.h"
 
 namespace vorlan

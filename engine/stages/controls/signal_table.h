@@ -49,6 +49,6 @@ private:
     std::array<std::atomic<double>, count> values {};
 };
 
-// What every stage is given first.
+// What every stage of a program is given.
 using SignalTableRef = CoreRef<ModulationNameTable>;
 } // namespace vorlan

@@ -1,3 +1,4 @@
+// The names of the signals, in the order of the enumeration.
 #include "engine/stages/controls/signals.h"
 
 #include "engine/runtime/text/engine_string.h"

@@ -1,3 +1,4 @@
+// Delays one channel, and fades from the old delay to a new one.
 #include "engine/stages/delay/delay_line.h"
 
 namespace vorlan

@@ -9,7 +9,7 @@ namespace vorlan
 class DelayLine
 {
 public:
-    // Silent, with a delay of 0. The capacity is the longest delay. Without a crossfade, changes are abrupt.
+    // Empty, with a delay of 0. The capacity is the longest delay. Without a crossfade, changes are abrupt.
     // Throws CoreAnsx when memory is short.
     DelayLine (const CoreRef<CorePool>& pool, std::int32_t capacity, std::int32_t crossfadeLength = 0);
 

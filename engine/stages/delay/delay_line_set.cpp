@@ -1,3 +1,4 @@
+// A fixed delay of two channels.
 #include "engine/stages/delay/delay_line_set.h"
 
 namespace vorlan

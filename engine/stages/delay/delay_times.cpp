@@ -1,3 +1,4 @@
+// The functions that turn a delay term's operands and the tempo into a time.
 #include "engine/stages/delay/delay_times.h"
 
 #include "engine/runtime/numbers/levels.h"

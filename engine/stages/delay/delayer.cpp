@@ -1,3 +1,4 @@
+// A program's stereo delay.
 #include "engine/stages/delay/delayer.h"
 
 #include "engine/runtime/numbers/integers.h"

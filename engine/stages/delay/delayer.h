@@ -31,8 +31,8 @@ class DelayerModulator
 public:
     DelayerModulator (SignalTableRef signals, CoreRef<CorePool> pool);
 
-    // Silent and undelayed until the first tick. It stays inactive when the longest delay is less than a
-    // sample, and when it throws CoreAnsx because memory is short.
+    // Undelayed until the first tick. It stays inactive when the longest delay is less than a sample, and
+    // when it throws CoreAnsx because memory is short.
     void configure (const DelayerSettings& newSettings, std::int32_t sampleRate);
 
     // Inactive, with the default settings and without its lines.

@@ -35,17 +35,17 @@ struct EvfSettings
     // Signals that give a coefficient in place of a time.
     CoreString attackCoefSource = "OFF", releaseCoefSource = "OFF";
 
-    // Of the cascaded types.
+    // Of the cascaded types. The last two also say what the counted times take for a ripple.
     int order = 1;
     double smooth = 0, overshoot = 0;
     SampledTime minChargeAttack = {}, minChargeRelease = {};
 
-    // What is published.
-    double adjust = 0;                                            // dB, downwards
-    CoreString busSource = {};                                    // gets the input's level
-    CoreString attackOutputSource = {}, releaseOutputSource = {}; // take the envelope's place
-    bool enableEatErt = false;                                    // estimated times
-    bool enableEatErtKs = false;                                  // counted times
+    // What is published. docs/programs.md tells when the two output sources take the envelope's place.
+    double adjust = 0;         // dB, downwards
+    CoreString busSource = {}; // gets the input's level
+    CoreString attackOutputSource = {}, releaseOutputSource = {};
+    bool enableEatErt = false;   // estimated times
+    bool enableEatErtKs = false; // counted times
 
     bool sourceOn() const { return ! source.isEmpty(); }
     bool busOn() const { return ! busSource.isEmpty(); }

@@ -43,7 +43,8 @@ public:
     // What has been collected, valid until the next push.
     std::span<double> takeDoubles() { return std::span (doubles).first (std::exchange (fill, 0)); }
 
-    // Hands over the whole groups of floats and keeps the rest. Gives the last sample that went, if any.
+    // Hands over the whole groups of floats and keeps the rest, clamped to full scale. Gives the last sample
+    // that went, if any.
     std::optional<double> passFloatsTo (CoreEvfb&);
 
 private:

@@ -19,7 +19,7 @@ public:
 
     void publishInputLevel (double level) { signals->publish (bus, unitToBipolar (level)); }
 
-    // With output sources: the value that takes the envelope's place.
+    // With output sources: the value that takes the envelope's place. It is 0 until times are estimated.
     std::optional<double> replacement (bool attacking) const;
 
     void publish (double output, const EnvelopeDetector&);

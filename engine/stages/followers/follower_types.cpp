@@ -11,7 +11,7 @@ namespace vorlan
 {
 namespace
 {
-// The share of the way that a pole covers, or leaves, in an attack or release time.
+// Time factors, named after how much of the way a pole covers, or leaves, in an attack or release time.
 constexpr double k10To90 = constants::timeFactor10To90Percent, kTo37 = constants::timeFactorTo37Percent,
                  kTo1 = constants::timeFactorTo1Percent;
 
@@ -70,8 +70,8 @@ constexpr FollowerType kTypes[] {
     /* 29 */ { kTo37, instantPeakChain, 4 },                   // peak with instant attack, 6 longer poles
     /* 30 */ { 1, movingAverage, 0, root },                    // RMS of a window as long as the release
     /* 31 */ { kTo1, softSquare, 0, root, kSineRms },          // RMS, soft knee between attack and release
-    /* 32 */ { kTo1, softMagnitude },                          // peak, soft knee; the first pole holds
-    /* 33 */ { kTo1, instantOvershoot },                       // type 7 with an instant attack
+    /* 32 */ { kTo1, softMagnitude },                          // peak, soft knee; holds from ORDER 2 on
+    /* 33 */ { kTo1, instantOvershoot },                       // overshoot, instant attack from ORDER 2 on
     /* 34 */ { kTo1, softSquare, 0, root, kSineRms },          // 31 again: every type flushes subnormals
     /* 35 */ { kTo1, softMagnitude },                          // 32 again
     /* 36 */ { 1, softSquare, 0, root, kSineRms, uncounted },  // 31 with unscaled times and no charge counts

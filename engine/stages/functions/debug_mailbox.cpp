@@ -1,3 +1,4 @@
+// The line of the routing operation "debug", and its way off the audio thread.
 #include "engine/stages/functions/debug_mailbox.h"
 
 namespace vorlan

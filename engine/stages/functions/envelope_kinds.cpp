@@ -1,3 +1,4 @@
+// The ways in which raw values become the one value that is published.
 #include "engine/stages/functions/envelope_kinds.h"
 
 #include "engine/runtime/numbers/levels.h"

@@ -1,3 +1,4 @@
+// What the waveforms and the operators share: the lookup and the bounds.
 #include "engine/stages/functions/function_table.h"
 
 #include "engine/stages/controls/named_table.h"

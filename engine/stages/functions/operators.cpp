@@ -1,5 +1,5 @@
 // The functions of two operands, for FUNs and PRMs. Programs rely on each as it stands, also where it divides
-// by zero: what is not finite stops at ModulationNameTable::publish.
+// by zero: the bounds and ModulationNameTable::publish stop what is not finite.
 #include "engine/stages/functions/function_rows.h"
 
 #include <numbers>

@@ -1,3 +1,4 @@
+// The named operations that copy, mix and scale the channels of a block.
 #include "engine/stages/functions/routing_table.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

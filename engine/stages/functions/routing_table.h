@@ -16,7 +16,8 @@ struct RoutingParams
 };
 
 // The spans hold the channels that are really there, whatever `channels` says. An operation that names any
-// other does nothing, and one over all channels leaves it out. An input may be the same buffer as an output.
+// other does nothing, and one over all channels leaves it out; only "from a copy b into c" and "test" take a
+// missing source for silence. An input may be the same buffer as an output.
 template <typename Sample>
 struct RoutingCall
 {

@@ -1,3 +1,4 @@
+// The stereo gain of a program that has no kernels.
 #include "engine/stages/gainpad/gain_pad_holder.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

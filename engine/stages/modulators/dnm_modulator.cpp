@@ -1,3 +1,4 @@
+// The gain computer of a compressor or expander.
 #include "engine/stages/modulators/dnm_modulator.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

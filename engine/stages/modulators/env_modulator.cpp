@@ -1,3 +1,4 @@
+// An envelope generator: attack, decay, slope, sustain and release.
 #include "engine/stages/modulators/env_modulator.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"
@@ -114,7 +115,7 @@ void EnvModulator::continueTo (double target, int timing)
 
 double EnvModulator::Ramp::levelAt (std::int64_t position) const
 {
-    // A stage that is shorter than a tick is over before it is first asked.
+    // A stage that is shorter than a tick can be over before it is first asked.
     const auto remaining =
         end > start ? std::clamp (double (end - position) / double (end - start), 0.0, 1.0) : 0.0;
     return finiteOrZero (to - (to - from) * (curve >= 2 ? std::pow (remaining, curve) : remaining));

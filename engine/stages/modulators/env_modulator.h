@@ -13,7 +13,8 @@ struct EnvSettings
     std::array<SampledTime, 4> stageLengths = {};              // attack, decay, slope, release
     std::array<std::int16_t, 4> curves = {};                   // their exponents; below 2 a straight line
 
-    // Levels and lengths are scaled by their factor times their source, which is read as 0 to 1.
+    // All lengths, and all levels but the start, are scaled by their factor times their source, which is read
+    // as 0 to 1.
     double levelFactor = 0;
     CoreString levelSource = {};
     double timeFactor = 0;

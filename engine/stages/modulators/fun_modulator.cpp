@@ -1,3 +1,4 @@
+// Makes the signal FUNn of two operands and an operator.
 #include "engine/stages/modulators/fun_modulator.h"
 
 namespace vorlan

@@ -1,3 +1,4 @@
+// One automatable value of a program.
 #include "engine/stages/modulators/host_parameter.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

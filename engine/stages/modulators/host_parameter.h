@@ -43,7 +43,8 @@ public:
         respect
     };
 
-    // The last normalised write, compared with the last plain one. The numbers are those that the panel gets.
+    // The last normalised write, compared with the last plain or mirrored one. The numbers are those that the
+    // panel gets.
     enum class Direction : std::int16_t
     {
         none = 0,

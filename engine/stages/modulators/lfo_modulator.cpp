@@ -1,3 +1,4 @@
+// A low-frequency oscillator.
 #include "engine/stages/modulators/lfo_modulator.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

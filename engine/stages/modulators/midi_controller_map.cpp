@@ -1,3 +1,4 @@
+// Turns MIDI controller messages into values for the first eight host parameters.
 #include "engine/stages/modulators/midi_controller_map.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// A user parameter: the signal PRMn, and how it is shown.
 #include "engine/stages/modulators/prm_modulator.h"
 
 #include "engine/runtime/numbers/foreign_numbers.h"

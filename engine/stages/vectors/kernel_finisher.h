@@ -6,7 +6,8 @@
 
 namespace vorlan
 {
-// The mix itself is never faded, since the next mix builds on it. Only `finish` is for the audio thread.
+// The mix itself is never faded, since the next mix builds on it. Only `finish`, `outdateSets` and
+// `hasSecondSet` are for the audio thread.
 class KernelFinisher
 {
 public:

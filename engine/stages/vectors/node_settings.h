@@ -25,7 +25,7 @@ struct NodeContext
     StretchSettings stretch = {};
 };
 
-// How the two inputs around a position share the output. Any other number silences the output.
+// How the two inputs around a position share the output. Any other number silences both.
 enum class SwitchMode : int
 {
     linear,

@@ -1,3 +1,4 @@
+// The values of a RAW vector, from a CSV list or an audio file.
 #include "engine/stages/vectors/raw_vector_file.h"
 
 #include "engine/convolution/audio_files/wave_reader.h"

@@ -7,11 +7,13 @@
 
 namespace vorlan
 {
-// A tree is built from its leaves up; all calls but registerInput then go to its root, and work on the whole
-// tree. A load runs: registerInput, resize, normaliseGains, the fades, selectLength, settle, finish.
+// A tree is built from its leaves up. Each leaf is given its inputs; all other changes go to the root, and
+// work on the whole tree. A load runs: registerInput, resize, normaliseGains, the fades, selectLength,
+// settle, finish.
 //
-// `tick`, `finish`, `publishToSyncBus` and `selectBufferSet` are for the audio thread. The others may
-// allocate, wait and throw CoreAnsx, and never run beside those; only `stretch` does, on its worker.
+// `tick`, `finish`, `publishToSyncBus`, `selectBufferSet` and `mixedLeft` are for the audio thread. The
+// others may allocate, wait and throw CoreAnsx, and never run beside those; only `stretch` does, on its
+// worker.
 class VectorNode : public KernelSource
 {
 public:
@@ -27,7 +29,8 @@ public:
     VectorNode& child (int index) const { return *children[index]; }
     const VectorNode& firstLeaf() const { return isLeaf() ? *this : child (0).firstLeaf(); }
 
-    // What the settings ask for a length set, in samples: the node's own, else the most of any child.
+    // What the settings ask for a length set, in samples: the node's own if it has a length there, else the
+    // most that it or any child asks for.
     int maxLengthTime (int lengthSet) const;
     int fadeOutTimeOf (int lengthSet) const;
 

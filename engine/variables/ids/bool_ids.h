@@ -16,7 +16,7 @@ enum class BoolId : std::int32_t
     bypass = 258,            // set: fades into standby or out of it
     refreshPending = 60,     // cleared by reading
     processedSincePoll = 63, // cleared by reading
-    pollMeters = 81,         // acts; true when audio ran since the last poll
+    pollMeters = 81,         // acts; true when the program has played since the last poll
     pollFirstMeters = 349,   // the same; of slot 0 alone
     bootStep = 144,          // set: one step, or with true all of them
     bootStepWasFirst = 146,

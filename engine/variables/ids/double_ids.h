@@ -47,7 +47,7 @@ enum class DoubleId : std::int32_t
     envLevel = 134,            // [ENV, segment]
     envFirstAmount = 135,      // [ENV]
     envSecondAmount = 136,     // [ENV]
-    prmBarFill = 199,          // [PRM] 0 to 1
+    prmBarFill = 199,          // [PRM] 1 at most
     prmDisplayValue = 200,     // [PRM]
     prmOperandA = 208,         // [PRM]
     prmOperandB = 209,         // [PRM]
@@ -56,7 +56,8 @@ enum class DoubleId : std::int32_t
     prmBarMinValue = 216,      // [PRM]
     prmBarMaxValue = 217,      // [PRM]
 
-    // Host parameters, all by [parameter]. "Base" is value slot 0, the others use the current slot.
+    // Host parameters, all by [parameter]. "Base" and the mirror are value slot 0, the auxiliary value is in
+    // no slot, and the others use the current one.
     parameter = 155,          // normalised
     parameterBase = 156,      // normalised
     parameterBaseQuiet = 193, // normalised; a set raises no flag

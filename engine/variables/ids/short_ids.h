@@ -28,8 +28,8 @@ enum class ShortId : std::int32_t
 
     // Host parameters and MIDI
     parameterTag = 194,       // [parameter] its PRM, or -1
-    parameterDirection = 220, // [parameter, 0 to 7]
-    midiMapEntry = 179,       // set only; [value, controller]
+    parameterDirection = 220, // [parameter 0 to 7]
+    midiMapEntry = 179,       // set only; [status, controller]
     selectMidiSlot = 180,     // set only
 
     // The processor's place in its instance

@@ -12,7 +12,7 @@ enum class TextId : std::int32_t
     programName = 56,
     programDescription = 64,
     programVendor = 339,
-    programText = 176, // [text, 0 to 7]
+    programText = 176, // [text 0 to 7]
     feedbackSource = 9,
     gainDrySource = 13,
     lookAheadSource = 39,
@@ -103,7 +103,7 @@ enum class TextId : std::int32_t
     channelOperandB = 354, // [channel function]
     channelOperandC = 355, // [channel function]
     channelOperandD = 444, // [channel function]
-    routingName = 440,     // "NULL" without a routing document
+    routingName = 440,     // "NULL" unless BoolId::routingFound
 
     // Folders and files
     dataPath = 72,
@@ -136,7 +136,7 @@ enum class TextId : std::int32_t
     listingSubFolderPattern = 240, // set only; no listing has sub-folders
     listingName = 239,             // [entry]
     importName = 233,              // set only
-    importContainer = 234,         // set only; acts
+    importContainer = 234,         // set only
 
     // The processor and its settings
     engineVersion = 47,
@@ -144,7 +144,7 @@ enum class TextId : std::int32_t
     magic = 77,
     vendor = 302,
     memoryLastCategory = 508,
-    diskPageText = 40,     // always "NULL"
+    diskPageText = 40,     // "NULL" after the boot
     firstSpareText = 163,  // always empty
     secondSpareText = 164, // always empty
     poolBytes = 85,

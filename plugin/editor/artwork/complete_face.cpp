@@ -1,3 +1,4 @@
+// The letters of a typeface, with those that it lacks taken from the system's fonts.
 #include "plugin/editor/artwork/complete_face.h"
 
 #include <vector>

@@ -1,4 +1,4 @@
-"""The signs on the keys, each drawn around the origin in about 24 x 16 pixels."""
+"""The signs on the keys, each drawn around the origin in about 24 x 16 pixels, and the maker's emblem."""
 
 import math
 

@@ -1,4 +1,4 @@
-// The two kinds of button. Both draw their pictures unscaled and centred.
+// The panels' two kinds of button. Both draw their pictures unscaled and centred.
 #include "plugin/editor/controls/picture_buttons.h"
 
 namespace orvanthelium

@@ -1,4 +1,5 @@
-// The two kinds of button. Both draw their pictures unscaled and centred.
+// The panels' two kinds of button. Both draw their pictures unscaled and centred, and JUCE's drawImageButton
+// dims them while they are disabled.
 #pragma once
 
 #include "plugin/editor/artwork/artwork.h"

@@ -1,5 +1,5 @@
-// The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value, which
-// parameter_layout.cpp reads.
+// The class of every knob and fader, drawn by the look-and-feel. A knob also has a box for typing a value,
+// which parameter_layout.cpp reads.
 #include "plugin/editor/controls/rotary_slider.h"
 
 #include "plugin/processor/parameters/parameter_layout.h"

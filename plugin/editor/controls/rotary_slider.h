@@ -1,5 +1,5 @@
-// The class of every knob and fader: drawn by the look-and-feel, with a box for typing a value, which
-// parameter_layout.cpp reads.
+// The class of every knob and fader, drawn by the look-and-feel. A knob also has a box for typing a value,
+// which parameter_layout.cpp reads.
 #pragma once
 
 #include "plugin/processor/parameters/parameter_ids.h"
@@ -21,8 +21,8 @@ inline constexpr const char* dryWetSpread = "DryWetSpread";
 inline constexpr const char* depth = "Depth";
 } // namespace sliderName
 
-// A left double-click opens the value box, a right one restores the parameter's default. With Ctrl
-// held, a drag moves the value a seventh as far.
+// A left double-click opens a knob's value box, a right one restores the parameter's default. With Ctrl held,
+// a drag moves the value a seventh as far.
 class RotarySliderWithLabels : public juce::Slider, public juce::Label::Listener
 {
 public:

@@ -39,7 +39,7 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
 
-    // Public for the window, which keeps these up to date and draws its notices in the same font.
+    // Public for the window, which sets some of these and draws its notices in the same font.
     std::array<BandButtons, kMaximumBands> bandButtons;
     std::array<juce::SmoothedValue<float>, kMaximumBands> bandShade; // opacity of the correlation warning
     SpectrumAnalyser sideAnalyser, midAnalyser;

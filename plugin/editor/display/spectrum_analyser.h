@@ -17,7 +17,7 @@ public:
     // The level that lies on the centre line: below 0.
     void setFloor (float decibels) { floorDb = decibels; }
 
-    // Takes the blocks that are waiting. Allocates only when the sample rate or the block length has changed.
+    // Takes the blocks that are waiting, and allocates nothing once warm.
     void process (juce::Rectangle<float> bounds, double sampleRate);
 
     // In place of `process` while the curves are hidden, so that they don't come back with old sound.

@@ -21,7 +21,7 @@ public:
     void follow (const SpectrumFft& frame, float floorDb);
 
     // The floor lies on the centre line of the bounds and 0 dB at edgeX. The bounds reach from 20 kHz down to
-    // 20 Hz, and the curve a little further both ways.
+    // 20 Hz, and the curve further both ways.
     void build (juce::Path& curve, juce::Rectangle<float> bounds, float edgeX, float floorDb) const;
 
 private:

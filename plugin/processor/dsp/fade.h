@@ -7,7 +7,7 @@
 
 namespace orvanthelium
 {
-// In samples: the 10 ms over which a switch fades.
+// In samples: the 10 ms over which a switch fades, also a band's solo or mute.
 inline std::size_t switchFadeLength (double sampleRate)
 {
     return std::size_t (sampleRate * 0.01);

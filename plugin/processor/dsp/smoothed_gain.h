@@ -1,5 +1,5 @@
-// The gain of a band, the input or the output, in decibels: it starts at unity and goes to each new value in
-// a straight line, over 50 ms.
+// The gain of a band, the input or the output, set in decibels. As a factor it starts at 1 and goes to each
+// new value in a straight line, over 50 ms.
 #pragma once
 
 #include "plugin/processor/dsp/smoothed_factor.h"

@@ -28,12 +28,12 @@ TEST (SectionDictionary, givesTheFirstTextOfAKeyOrElseTheKey)
         EXPECT_EQ (dictionary.lookup (c.section, c.key).view(), c.text) << c.section << '/' << c.key;
 }
 
-TEST (SectionDictionary, aMissingBrokenOrForeignFileTranslatesNothing)
+TEST (SectionDictionary, aMissingUnreadableOrForeignFileTranslatesNothing)
 {
     const test::TemporaryFolder folder;
     for (const auto& path :
          { folder.path ("missing"), folder.write ("foreign", "<SETUP><A><B>x</B></A></SETUP>"),
-           folder.write ("broken", "<DICTIONARY><A><B>x</B></A></DICTIONARY></X>") })
+           folder.write ("unreadable", "<DICTIONARY><A><B>x</B></A></DICTIONARY></X>") })
         EXPECT_EQ (SectionDictionary (path).lookup ("A", "B"), "B") << path;
 }
 } // namespace vorlan

@@ -58,7 +58,7 @@ struct LibraryFixture : testing::Test
     // As the processor does it, with "Main.xml".
     Library boot (const vorlan::ListOptions& options = {}) const;
 
-    // Every file and folder with its bytes and its time.
+    // Every folder, and every file with its bytes and its time.
     using Snapshot = std::map<std::string, std::pair<std::string, std::int64_t>>;
     Snapshot snapshot() const;
 

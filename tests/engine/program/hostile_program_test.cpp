@@ -1,3 +1,4 @@
+// Damaged program documents: each is refused, or runs and can be saved.
 #include "tests/engine/program/program_rig.h"
 #include "tests/support/mutation_fuzzer.h"
 

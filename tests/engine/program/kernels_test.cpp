@@ -1,3 +1,4 @@
+// The kernels that a program makes of its elements and files, and the edits of their lengths.
 #include "engine/runtime/files/text_files.h"
 #include "tests/engine/program/program_rig.h"
 #include "tests/support/temporary_folder.h"

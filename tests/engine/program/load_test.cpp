@@ -1,3 +1,4 @@
+// What a load makes of a program document, and what it leaves after a failure.
 #include "engine/runtime/log/message_lines.h"
 #include "tests/engine/program/program_rig.h"
 #include "tests/engine/runtime/log/captured_log.h"

@@ -1,3 +1,4 @@
+// A program with its files in memory, and a short notation for its documents.
 #include "tests/engine/program/program_rig.h"
 
 #include "engine/convolution/audio_files/wave_image.h"

@@ -1,3 +1,4 @@
+// What a save writes into a program's document, and that it loads as the same program.
 #include "engine/program/reading/section.h"
 #include "engine/program/times.h"
 #include "tests/engine/program/program_rig.h"

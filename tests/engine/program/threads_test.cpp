@@ -1,3 +1,4 @@
+// Programs whose ticks, edits, saves and stretch jobs run on several threads.
 #include "tests/engine/program/program_rig.h"
 #include "tests/engine/runtime/threads/on_threads.h"
 

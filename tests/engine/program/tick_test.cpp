@@ -1,3 +1,4 @@
+// What a program does on the audio thread: its ticks, its followers and its trims.
 #include "tests/engine/program/program_rig.h"
 #include "tests/support/allocation_watch.h"
 

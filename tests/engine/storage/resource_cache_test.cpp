@@ -74,7 +74,7 @@ TEST_F (Kernels, aForcedReleaseFreesAtOnceAndLaterOnesHarmNobody)
     EXPECT_EQ (freed, (Numbers { 0, 1 }));
 }
 
-TEST_F (Kernels, rawValuesAreNeitherSharedNorFreed)
+TEST_F (Kernels, aPairCalledNullIsNeitherSharedNorFreed)
 {
     const auto first = acquire (0, 0, "NULL");
     EXPECT_EQ (acquire (1, 1, "NULL").pair, (Numbers { 1, 1 }));

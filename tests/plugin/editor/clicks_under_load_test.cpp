@@ -1,4 +1,4 @@
-// Clicks into a real window, through the X server, while the analyser keeps the message thread busy.
+// Clicks into a real window, through the X server, while the message thread repaints the band display.
 #include "plugin/editor/editor_window.h"
 #include "tests/plugin/support/processor_fixture.h"
 
@@ -12,7 +12,7 @@ namespace
 {
 using namespace std::chrono_literals;
 
-TEST (Clicks, allActAtOnceWhileTheMouseRestsAndTheAnalyserRuns)
+TEST (Clicks, eachActsBeforeTheNextWhileTheMouseRestsAndTheDisplayIsRepainted)
 {
     test::ProcessorFixture fixture ([] (auto& surroundings)
                                     { surroundings.editorFactory = orvanthelium::makeEditorWindow; });

@@ -390,7 +390,7 @@ TEST_F (Presets, oneThatCanNotBeDeletedSaysSo)
     EXPECT_TRUE (message.startsWith ("Preset not deleted. \"Master\"")) << message;
 }
 
-TEST_F (Presets, everyMessageBoxOpensOverTheWindowAndAtItsScale)
+TEST_F (Presets, messageBoxesOpenOverTheWindowAndAtItsScale)
 {
     constexpr float scale = 1.25f; // at which the window's middle isn't the display's
     editor->setScaleFactor (scale);

@@ -89,7 +89,7 @@ void meetAndOutliveOne()
     EXPECT_EQ (b.nextPort(), c.port);
     EXPECT_EQ (c.nextPort(), a.port);
 
-    // The others no longer announce themselves, so a newcomer learns of them only from their pushes.
+    // The newcomer starts after B's end, so it learns of B only from the others' pushes.
     b.kill();
     RingProcess d (content, "D");
     all.push_back (d.as ("D"));

@@ -33,8 +33,8 @@ public:
     bool writeIfChanged (PageContext& context, int index);
 
     // For an element that the engine takes as a whole, such as an envelope: when any of these fields, counted
-    // from `first`, reports a change, all are written in this order. The page then sends the command that
-    // applies them.
+    // from `first`, reports a change, all are written in this order. Where a command applies them, the page
+    // then sends it.
     bool writeAllIfAnyChanged (PageContext& context, std::initializer_list<int> order, int first = 0);
 
     // The value to write. Until the field has changed, this is exactly the value that was read, which the

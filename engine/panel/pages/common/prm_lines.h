@@ -36,7 +36,7 @@ int findPrm (CoreHandle& handle, int ordinal, bool shown = true);
 // The control slot that a shown PRM's PRELABEL names; -1 for none.
 int prmSlot (CoreHandle& handle, int ordinal);
 
-// At most eight characters: its label, or else its function.
+// The PRM's label, or else its function, cut to eight characters.
 CoreString prmCaption (CoreHandle& handle, int slot);
 
 // Swaps the PRM with its neighbour among the shown ones or, for a hidden PRM, among the hidden ones. The last

@@ -9,7 +9,7 @@ namespace vorlan
 {
 namespace
 {
-constexpr std::size_t kMostOperators = 63;
+constexpr std::size_t kMostOperators = 63; // all but "RESERVED", the last
 
 // Parallel lists: what the field offers, and what the engine stores for it.
 struct NameLists

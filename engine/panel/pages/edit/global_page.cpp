@@ -131,7 +131,7 @@ void GlobalPage::handle (PageContext& context)
         handleMix (context, mix);
 }
 
-// While the switch is off the rate is the engine's, and its field snaps back to that.
+// While the switch is off, the rate's field snaps back to the rate in force, and no save writes that rate.
 void GlobalPage::handleRate (PageContext& context)
 {
     if (! takeEitherChange (context, rate, rateSwitch))

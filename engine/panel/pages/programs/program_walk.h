@@ -1,4 +1,4 @@
-// Stepping through the library's programs, and asking for one: what the program, list and test pages share.
+// Stepping through the library's programs, and asking for one: what several pages share.
 #pragma once
 
 #include "engine/panel/pages/page_context.h"

@@ -1,4 +1,5 @@
-// The engine's master settings. Each acts at once, or at the next boot when its label has a "*".
+// The engine's master settings. Each acts at once or, when its label has a "*", at the next boot after SAVE.
+// RATE CNV has no effect.
 #pragma once
 
 #include "engine/panel/pages/common/field_table.h"

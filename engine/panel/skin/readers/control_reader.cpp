@@ -85,7 +85,7 @@ void readItem (const SkinSection& section, SkinControl& item)
     item.mixSlaveAlt = section.index (keyword::mixSlaveAlt);
     item.condMixSlaveAlt = section.index (keyword::condMixSlaveAlt);
 
-    // An item that stands in two sections keeps these from the first.
+    // An item that stands in two sections keeps these from the first, unless the second has them too.
     item.condDisplacement = section.shortInteger (keyword::condDisplacement, item.condDisplacement);
     item.condForceGuiRefresh = section.shortInteger (keyword::condForceGuiRefresh, item.condForceGuiRefresh);
 

@@ -2,8 +2,9 @@
 // constant delay.
 //
 // The input is written ahead of the blocks by the look-ahead, less the program's own pre-delay, and the
-// output is read the base latency behind them. That is one DSP block, or two with a worker. A host's call is
-// cut into pieces where a DSP block ends, so the output is there whenever it is read.
+// output is read the base latency behind them. That is one DSP block, two with a worker, or nothing with
+// ZEROLATENCY. A host's call is cut into pieces where a DSP block ends, so the output is there whenever it is
+// read.
 #pragma once
 
 #include "engine/processor/audio/block/block_worker.h"

@@ -316,7 +316,8 @@ void BlockStep::watchForOverload (const Stretch& stretch)
 
 void BlockStep::feedFollowers (const Block& block, const Stretch& stretch)
 {
-    // The input ring beyond this sub-block hasn't been trimmed yet.
+    // The input ring beyond this sub-block hasn't been trimmed yet. A look-ahead of up to a sub-block's
+    // length takes those samples as they are.
     const auto trim = lookAhead > parts.units.subBlockLength ? block.gains.syncedTrim : 1;
     const auto heard = wet.pair();
 

@@ -48,7 +48,7 @@ public:
     // For a new program. Throws CoreAnsx when memory is short.
     void prepare();
 
-    // Forgets the signal.
+    // Forgets the signal, but for what the EXTERNAL stages hold.
     void clear();
 
     // The gain that the dry mix leaves to the wet signal (GAINDRYCOMPENSATION). The audio thread may ask at

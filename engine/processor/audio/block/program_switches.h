@@ -11,7 +11,7 @@ class ProgramChain;
 // The block step reads them, so they change under a pause only.
 struct ProgramSwitches
 {
-    // Sets all switches for a program that has just been loaded.
+    // Sets all switches but pacingOff for a program that has just been loaded.
     void adopt (const ProgramChain&, std::int32_t lookAheadSamples);
 
     // Sets only the look-ahead, after an edit of LOOKAHEAD.

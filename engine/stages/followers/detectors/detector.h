@@ -27,7 +27,7 @@ public:
     virtual BlockSpec blockSpec() const { return {}; }
     virtual void process (Block) = 0;
 
-    // As a gain. A detector of peaks gives the highest since the block after its last reading.
+    // As a gain. Most detectors of peaks give the highest since their last reading.
     virtual double level() = 0;
 };
 } // namespace vorlan

@@ -81,7 +81,7 @@ public:
     {
         integrated,
         relativeThreshold,
-        range // as a gain: 3 dB below the range's width
+        range // as the gain from its top down to its bottom, less 3 dB
     };
 
     GatedLoudness (float sampleRate, Reading);

@@ -1,4 +1,4 @@
-// Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
+// Lowers a band's side signal where it comes near the mid, which works against a negative correlation.
 #include "plugin/processor/dsp/bands/phase_limiter.h"
 
 #include "bridges/vector_dispatch.h"

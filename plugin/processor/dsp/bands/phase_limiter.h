@@ -1,4 +1,4 @@
-// Lowers a band's side signal where it comes near the mid, which keeps the correlation from turning negative.
+// Lowers a band's side signal where it comes near the mid, which works against a negative correlation.
 #pragma once
 
 #include "bridges/instruction_set.h"
@@ -22,7 +22,8 @@ LimiterStrength strengthFor (float correlationTarget, bool fullSlope);
 // The limiter's static curve, in dB and never above 0.
 float reductionFor (float sideOverMidDb, const LimiterStrength& strength);
 
-// In samples: the 5 ms by which the limiter looks ahead, and for which the whole band waits.
+// In samples: the 5 ms by which the limiter looks ahead, and for which the whole band waits. In true phase
+// only the side does.
 int bandLatency (double sampleRate);
 
 class PhaseLimiter

@@ -78,7 +78,7 @@ void BandSplitter::clearStage (std::size_t stage)
     complementDelays[stage].clear();
     forBoth (paths, [stage] (auto& path) { path.lowpasses[stage].clear(); });
 
-    // These keep the lower bands aligned with those that the stage splits.
+    // Every stage but the first also has an all-pass and a delay, which keep the bands aligned.
     if (stage > 0)
     {
         (stage == 1 ? tree.allpassLower : tree.allpassUpper).clear();

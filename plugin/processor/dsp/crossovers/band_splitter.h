@@ -25,7 +25,8 @@ using SplitBands = std::array<StereoBlock<Sample>, kMaximumBands>;
 // In samples: 720, 848 or 912 for two, three or four linear-phase bands, else 0.
 int splitLatency (int bandCount, bool linearPhase);
 
-// Filters and delays keep their contents through changes of band count and mode.
+// When the band count changes, the filters and delays that go on running keep their contents, and those that
+// join in start empty. In a new mode all start empty.
 class BandSplitter
 {
 public:

@@ -29,7 +29,7 @@ double leastAbove (float lowerNeighbour)
     return lowerNeighbour + spacing * lowerNeighbour;
 }
 
-// When it has to move, the middle frequency goes further than the spacing asks.
+// When it has to rise, the middle frequency goes further than the spacing asks.
 void raiseMiddle (float low, float& middle)
 {
     if (middle < leastAbove (low))

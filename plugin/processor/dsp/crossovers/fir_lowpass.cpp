@@ -17,9 +17,9 @@ constexpr std::size_t longestRun = 512;
 
 constexpr std::size_t cutoffFadeLength = 512;
 
-// Each lane of each register sums one output sample, tap by tap, so the result depends neither on the
-// registers' width nor on how the signal is cut into blocks. Whole groups of outputs are computed: both
-// `input` and `sums` need room up to the next multiple, and `input` has its history before it.
+// Each lane of each register sums one output sample, tap by tap, so the result doesn't depend on how the
+// signal is cut into blocks. Whole groups of outputs are computed: both `input` and `sums` need room up to
+// the next multiple, and `input` has its history before it.
 template <std::size_t registerBytes, typename Sample>
 [[gnu::always_inline]] inline void convolve (std::span<const Sample> taps, const Sample* input, Sample* sums,
                                              std::size_t count)

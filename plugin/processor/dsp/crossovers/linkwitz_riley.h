@@ -17,7 +17,8 @@ Frame frameOf (Sample left, Sample right)
 }
 
 // A second-order Butterworth state-variable filter with trapezoidal integrators. Its operations and their
-// order are those of juce::dsp::LinkwitzRileyFilter<float>, so the two agree to the last bit.
+// order are those of juce::dsp::LinkwitzRileyFilter<float>, so on SSE2 the two agree to the last bit. The
+// fused multiply-adds of AVX2 round differently.
 class ButterworthSection
 {
 public:

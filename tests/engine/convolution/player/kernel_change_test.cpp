@@ -299,7 +299,7 @@ TEST (SmoothChange, keepsTheOldKernelForMoreRoundsUntilTheNewSpectraAreReady)
     EXPECT_LT (largestDifference (rig.tick (longKernel), rig.ramp (2, 2)), 1e-12);
 }
 
-// SMOOTH can be switched while the program plays, and no unit is set up again for that.
+// The processor restarts its players when SMOOTH is switched, but they don't depend on that.
 TEST (SmoothChange, fadesToAKernelThatWasWaitingForItsFlipWhenSmoothIsSwitchedOff)
 {
     SmoothRig rig (1, 129, 128);

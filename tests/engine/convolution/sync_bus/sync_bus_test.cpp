@@ -1,3 +1,4 @@
+// The sync bus: what its entries hold, and a player that listens to them.
 #include "tests/engine/convolution/unit_rig.h"
 #include "tests/support/allocation_watch.h"
 

@@ -1,4 +1,4 @@
-// The bridge, its start record and its two queues.
+// The bridge, its start record and its queue of requests.
 #include "engine/instance/bridge/engine_bridge.h"
 
 #include "tests/engine/instance/bridge/recording_engine.h"

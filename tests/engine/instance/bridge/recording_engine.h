@@ -36,7 +36,7 @@ public:
     void report (vorlan::EngineOpcode opcode) const { record->report (opcode); }
     void reportFailure() const { record->reportFailure(); }
 
-    // Everything but program requests and audio.
+    // Everything but program requests, questions and audio.
     Lines calls() { return waitFor (callLines, 0); }
 
     // All programs requested so far, once there are at least that many.

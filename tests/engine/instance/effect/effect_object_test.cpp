@@ -1,4 +1,4 @@
-// The effect object's open and its host slots, seen from the processors.
+// The effect object's open, host slots, parameters, speakers and controller, seen from the processors.
 #include "engine/runtime/files/folders.h"
 #include "tests/engine/instance/effect/fake_effect.h"
 #include "tests/support/temporary_folder.h"

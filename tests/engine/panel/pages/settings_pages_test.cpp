@@ -102,7 +102,7 @@ TEST_F (MasterPage, warnsOfAnAlgorithmThatCannotBeUsed)
     EXPECT_EQ (core().getbh (ShortId::defaultAlgorithm), 26);
 }
 
-TEST_F (MasterPage, aBufferSizeThatIsNoOptionShowsAsALowerOne)
+TEST_F (MasterPage, aBufferSizeShowsAsTheNextLowerOptionAndBeyondThemAsTheFirst)
 {
     boot();
     for (const auto& [size, shown] :

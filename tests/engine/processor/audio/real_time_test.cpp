@@ -1,4 +1,4 @@
-// The audio thread neither allocates nor waits, whatever it meets.
+// The audio thread allocates nothing, whatever it meets.
 #include "tests/engine/processor/audio/audio_fixture.h"
 #include "tests/support/allocation_watch.h"
 

@@ -175,7 +175,7 @@ TEST_F (Settings, sizesThatCannotBeHadFailTheConstruction)
     EXPECT_EQ (arguments.pool->allocated(), 0);
 }
 
-TEST_F (Settings, areLoggedInOrderAsTheyWereGiven)
+TEST_F (Settings, areLoggedInTheirOrderAndWithoutWhatTheyImply)
 {
     arguments.quiet = false;
     read ({ { "DATAPATH", " " },

@@ -10,7 +10,7 @@ using namespace test;
 
 struct Loading : ProcessorFixture
 {
-    // No audio runs beside these loads, so each waits out its fade.
+    // No audio runs beside these loads, so each would wait out its fade.
     Loading() { keys["FADEINBYPASS"] = "0"; }
 
     // A program with the kernel {gain}, which is the item "k.wav" of the vector container.

@@ -118,7 +118,7 @@ TEST (Session, everyCommandOfTheHubIsAcknowledged)
     EXPECT_EQ (server.prioritiesRaised, 1);
 }
 
-TEST (Session, whatFollowsAnIgnoredRequestIsNeverTakenForACommand)
+TEST (Session, theArgumentsOfAnIgnoredRequestAreNotTakenForCommands)
 {
     for (const int request : { 999, 1001, 1021, -1 })
     {

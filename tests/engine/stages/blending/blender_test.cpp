@@ -1,3 +1,4 @@
+// The Blender and its stereo tools.
 #include "engine/stages/blending/blender.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// The signals, the Controls that follow them, and the ChangeWatch.
 #include "engine/stages/controls/change_watch.h"
 #include "engine/stages/controls/control.h"
 

@@ -1,3 +1,4 @@
+// The DelayLine, which fades to a new delay, and the fixed DelayLineSet.
 #include "engine/stages/delay/delay_line.h"
 #include "engine/stages/delay/delay_line_set.h"
 

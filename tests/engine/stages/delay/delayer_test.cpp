@@ -1,3 +1,4 @@
+// The DELAYER, and the functions that time its terms.
 #include "engine/stages/delay/delayer.h"
 
 #include <gtest/gtest.h>

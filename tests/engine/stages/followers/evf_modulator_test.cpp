@@ -209,7 +209,7 @@ TEST_F (Followers, showTheLoudnessThatTheLibraryFindsInWholeBlocks)
 
 TEST_F (Followers, gateTheirLoudnessAndMeasureItsRange)
 {
-    // Equal parts at -10 dB, 6 dB less, and 40 dB less, which falls below both gates.
+    // Equal parts at -9 dB, 6 dB less, and 40 dB less, which falls below both gates.
     constexpr int rate = 8000;
     Samples programme;
     for (const auto amplitude : { 0.5, 0.25, 0.005 })
@@ -246,7 +246,7 @@ TEST_F (Followers, holdAPeakForHalfASecond)
     EXPECT_NEAR (gainToDb (after (meter, Samples (kRate)) / 0.5), -15, 0.01);
 }
 
-TEST_F (Followers, keepWhatDoesNotFillAGroupOfFour)
+TEST_F (Followers, clampAndKeepWhatDoesNotFillAGroupOfFour)
 {
     EXPECT_EQ (measured (typed (51), { 0.25, 0, 0, 0, 3, 0 }), 0.25);
     EXPECT_EQ (after (meter, { 0, 0 }), 1);
@@ -505,9 +505,9 @@ TEST_F (Followers, takeEditsAtAReconfigureAndKeepTheRest)
     EXPECT_EQ (pool->allocated(), 0);
 }
 
-TEST_F (Followers, ofNoTypeAllocateWhileTheirSourcesMove)
+TEST_F (Followers, ofNoTypeAllocateWhileTheirTimesMove)
 {
-    // Eight seconds, so that the loudness types fill their windows and their lists.
+    // Eight seconds, so that the loudness types fill their windows.
     constexpr int rate = 4000;
     const auto samples = noise (rate / 2, 1);
     for (int type = 0; type < kTypeCount; ++type)

@@ -1,3 +1,4 @@
+// The waveforms, the operators and the envelope kinds.
 #include "engine/stages/functions/envelope_kinds.h"
 #include "engine/stages/functions/function_table.h"
 

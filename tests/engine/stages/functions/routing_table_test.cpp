@@ -1,3 +1,4 @@
+// The routing operations, and the line that "debug" leaves in its mailbox.
 #include "engine/stages/functions/routing_table.h"
 #include "tests/support/allocation_watch.h"
 

@@ -1,3 +1,4 @@
+// The gain of a program that has no kernels.
 #include "engine/stages/gainpad/gain_pad_holder.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// The envelope generator.
 #include "engine/stages/modulators/env_modulator.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// The MIDI map: its slots, learning, and delayed messages.
 #include "engine/stages/modulators/midi_controller_map.h"
 
 #include <gtest/gtest.h>

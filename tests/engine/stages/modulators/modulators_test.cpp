@@ -1,3 +1,4 @@
+// The modulators LFO, FUN, DNM and PRM.
 #include "engine/stages/modulators/dnm_modulator.h"
 #include "engine/stages/modulators/fun_modulator.h"
 #include "engine/stages/modulators/lfo_modulator.h"

@@ -1,3 +1,4 @@
+// Reading the values of a RAW vector from CSV lists and audio files.
 #include "engine/stages/vectors/raw_vector_file.h"
 #include "tests/support/mutation_fuzzer.h"
 #include "tests/support/temporary_folder.h"

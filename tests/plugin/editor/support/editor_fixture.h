@@ -52,8 +52,7 @@ private:
 // For a fixture whose product is not installed whole.
 void removeConfiguration (orvanthelium::Surroundings&);
 
-// Has a spectrum like music at 48 kHz: a bass in the middle, a wide chord, and pink noise that is wider
-// still.
+// Has a spectrum like music at 48 kHz: a bass in the middle, a wide chord, and pink noise that is less wide.
 juce::AudioBuffer<float> music (int start, int length);
 
 // The menu, dialog or value box that is open, if any.
