@@ -321,6 +321,19 @@ TEST_F (HostManners, mayIncludeTwoRestoresAtOnce)
     EXPECT_EQ (window.listener.numEdits, 1) << "the host hears nothing of a click";
 }
 
+// Ardour 7.3 holds a lock until a restore ends, and the news would wait for it.
+TEST_F (HostManners, letArdourHearOfARestoredLatencyAfterTheRestore)
+{
+    RunLoops runLoops (allManners[0]);
+    ShownWindow window (runLoops, "Ardour");
+    window.click (353, 777); // linear phase, which adds latency
+    window.listener.numRestarts = 0;
+    window.module.restore (window.module.state());
+    EXPECT_EQ (window.listener.numRestarts, 0);
+    runLoops.run (100);
+    EXPECT_EQ (window.listener.numRestarts, 1);
+}
+
 // While it plays, Audacity repeats all edits of a window with each block, also just after it has closed.
 TEST_F (HostManners, keepATypedValueFromAudacityUntilItsWindowHasClosed)
 {
