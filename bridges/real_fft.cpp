@@ -3,6 +3,7 @@
 
 #include <fftw3.h>
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -46,24 +47,36 @@ struct RealFft::Plans
 
 std::shared_ptr<const RealFft::Plans> RealFft::plansFor (int size)
 {
-    // Destroyed when the module is unloaded, together with the memory that FFTW keeps for itself. That ends
-    // all plans, so each user keeps the whole table: a host may quit while an instance still runs.
     struct Table
     {
-        ~Table()
-        {
-            bySize.clear();
-            fftw_cleanup();
-        }
-
         std::mutex plannerMutex;
-        std::map<int, Plans> bySize;
+        std::map<int, std::shared_ptr<const Plans>> bySize;
     };
 
-    static const auto table = std::make_shared<Table>();
-    const auto kept = table; // also while it plans
-    const std::scoped_lock lock (kept->plannerMutex);
-    return { kept, &kept->bySize.try_emplace (size, size).first->second };
+    // Never destroyed, since a host may quit while an instance still loads a program.
+    static auto& table = *new Table;
+
+    // When the module is unloaded, the plans go, and the memory that FFTW keeps for itself. A process that
+    // ends frees them anyway, so nothing is waited for: on Windows the lock's owner may be gone.
+    static const struct Cleanup
+    {
+        ~Cleanup()
+        {
+            const std::unique_lock lock (table.plannerMutex, std::try_to_lock);
+            const auto isUsed = [] (const auto& entry) { return entry.second.use_count() > 1; };
+            if (! lock || std::ranges::any_of (table.bySize, isUsed))
+                return;
+
+            table.bySize.clear();
+            fftw_cleanup();
+        }
+    } cleanup;
+
+    const std::scoped_lock lock (table.plannerMutex);
+    auto& plans = table.bySize[size];
+    if (plans == nullptr)
+        plans = std::make_shared<const Plans> (size);
+    return plans;
 }
 
 RealFft::RealFft (int size) : plans (plansFor (size)) {}
