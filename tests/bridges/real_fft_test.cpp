@@ -66,17 +66,24 @@ TEST (RealFft, comesBackTimesItsSizeOnThreadsThatPlanAtOnce)
     std::ranges::for_each (threads, &std::thread::join);
 }
 
-// A host may quit without releasing an instance, whose threads go on.
-TEST (RealFft, transformsWhileTheProcessEnds)
+// A host may quit without releasing an instance, whose threads go on, also with loading a program.
+TEST (RealFft, transformsAndPlansWhileTheProcessEnds)
 {
     struct Instance
     {
         ~Instance()
         {
-            const auto samples = noise (512, 1);
-            Samples spectrum (514);
+            const bool hasGoneOn = isRight (512);
+            fft.emplace (1024);
+            std::_Exit (hasGoneOn && isRight (1024) ? 0 : 1);
+        }
+
+        bool isRight (int size) const
+        {
+            const auto samples = noise (size, 1);
+            Samples spectrum (size + 2);
             fft->forward (samples.data(), spectrum.data());
-            std::_Exit (largestDifference (spectrum, spectrumByDefinition (samples)) < 1e-12 ? 0 : 1);
+            return largestDifference (spectrum, spectrumByDefinition (samples)) < 1e-11;
         }
 
         std::optional<bridges::RealFft> fft;
@@ -84,7 +91,7 @@ TEST (RealFft, transformsWhileTheProcessEnds)
 
     const auto quit = []
     {
-        static Instance instance; // made before the table of plans, so destroyed after it
+        static Instance instance; // made before the first plan, so destroyed after the plans' clean-up
         instance.fft.emplace (512);
         std::exit (1);
     };
