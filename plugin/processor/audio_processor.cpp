@@ -100,7 +100,7 @@ void OrvantheliumAudioProcessor::setNonRealtime (bool offline) noexcept
 {
     const bool begins = offline && ! isNonRealtime();
     AudioProcessor::setNonRealtime (offline);
-    if (begins && awaitsFirstBlock && ! bridge->hasBootEnded() && bridge->waitForBoot (offline))
+    if (begins && awaitsFirstBlock && bridge->waitForBoot (offline))
         suspendProcessing (false); // the message thread can't resume before the block has ended
 }
 

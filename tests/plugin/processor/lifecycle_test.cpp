@@ -202,6 +202,16 @@ TEST_F (SlowBoot, anOfflineRenderWaitsLongerForItAndForItsProgram)
     }
 }
 
+TEST_F (SlowBoot, anOfflineRenderSoundsThoughTheBootHasOnlyJustEnded)
+{
+    longestWait = 0ms;
+    const auto host = makeHost();
+    host->prepare();
+    engine.report (vorlan::EngineOpcode::booted); // the message thread doesn't know yet
+    host->processor.setNonRealtime (true);
+    EXPECT_TRUE (sounds (*host));
+}
+
 TEST_F (SlowBoot, anOfflineRenderSoundsWithoutAnEngineThatComesTooLate)
 {
     longestOfflineWait = 10ms;
