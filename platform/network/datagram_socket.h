@@ -12,7 +12,7 @@ namespace platform
 enum class DatagramReach
 {
     oneHost,
-    broadcast // it may send to a broadcast address, and shares its port with others of its kind
+    broadcast // it may send to a broadcast address, and shares a given port with its like
 };
 
 // One thread at a time uses it, but any may close it.

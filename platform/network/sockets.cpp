@@ -280,15 +280,25 @@ private:
 class UdpSocket final : public DatagramSocket
 {
 public:
-    explicit UdpSocket (Socket opened) : owned (opened) {}
+    UdpSocket (Socket opened, DatagramReach wantedReach) : owned (opened), reach (wantedReach) {}
 
     bool allowBroadcast()
     {
         const auto socket = owned.use();
-        return switchOn (*socket, SOL_SOCKET, SO_BROADCAST) && switchOn (*socket, SOL_SOCKET, SO_REUSEADDR);
+        return switchOn (*socket, SOL_SOCKET, SO_BROADCAST);
     }
 
-    bool bind (std::uint16_t wanted) override { return owned.bind (socketAddressOf ({ .port = wanted })); }
+    // Only a given port is shared: to a socket that shares, the system might give one that others share
+    // already.
+    bool bind (std::uint16_t wanted) override
+    {
+        const auto socket = owned.use();
+        if (socket && reach == DatagramReach::broadcast && wanted != 0
+            && ! switchOn (*socket, SOL_SOCKET, SO_REUSEADDR))
+            return false;
+        return owned.bind (socketAddressOf ({ .port = wanted }));
+    }
+
     std::uint16_t port() override { return owned.port(); }
 
     bool send (std::span<const char> bytes, IpAddress to) override
@@ -319,6 +329,7 @@ public:
 
 private:
     OwnedSocket owned;
+    const DatagramReach reach;
 };
 } // namespace
 
@@ -344,7 +355,7 @@ std::unique_ptr<StreamListener> StreamListener::open (StreamKind kind)
 
 std::unique_ptr<DatagramSocket> DatagramSocket::open (DatagramReach reach)
 {
-    auto socket = openAs<UdpSocket> (AF_INET, SOCK_DGRAM);
+    auto socket = openAs<UdpSocket> (AF_INET, SOCK_DGRAM, reach);
     if (socket != nullptr && reach == DatagramReach::broadcast && ! socket->allowBroadcast())
         return nullptr;
     return socket;

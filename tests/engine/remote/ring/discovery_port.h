@@ -14,7 +14,7 @@ struct DiscoveryPort
 
     DiscoveryPort()
     {
-        // Asked by a socket that shares, the system might give a port that another test shares already.
+        // A port that the system chooses for a socket is not shared, so another one asks for a free number.
         if (const auto alone = platform::DatagramSocket::open (platform::DatagramReach::oneHost);
             alone->bind (0))
             number = alone->port();
