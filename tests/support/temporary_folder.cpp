@@ -9,9 +9,11 @@ namespace test
 {
 TemporaryFolder::TemporaryFolder()
 {
+    // Always as long, since some tests damage files that hold this path.
     std::random_device random;
+    const auto tenDigits = [&] { return std::to_string (1'000'000'000 + random() % 1'000'000'000); };
     do
-        folder = std::filesystem::temp_directory_path() / ("orvanthelium-test-" + std::to_string (random()));
+        folder = std::filesystem::temp_directory_path() / ("orvanthelium-test-" + tenDigits());
     while (! std::filesystem::create_directory (folder));
 }
 

@@ -71,7 +71,8 @@ TEST_F (Serve, aFileSoundsThroughAServerAsItDoesAtHome)
         server.write ("go on\nquit\n");
         EXPECT_EQ (server.wait(), 0);
 
-        const auto alone = saturate (serverKeys (address, server.port));
+        const DeadPort deadPort;
+        const auto alone = saturate (serverKeys (address, onPipe ? server.port : deadPort.number()));
         EXPECT_EQ (alone.firstLine, "server none");
         EXPECT_TRUE (alone.file == atHome.file);
     }
@@ -118,9 +119,9 @@ TEST_F (Serve, worksAsAShellsBackgroundJob)
 {
     content.writeConfiguration ("Server.XML", "");
     const auto job =
-        std::string (ENGINE_PROGRAM) + " '" + content.path() + "' --configuration Server.XML --serve";
-    ChildProcess shell (
-        { "script", "--quiet", "--command", "set -m; " + job + " & read line; kill $!; wait", "/dev/null" });
+        "'" + std::string (ENGINE_PROGRAM) + "' '" + content.path() + "' --configuration Server.XML --serve";
+    ChildProcess shell ({ "env", "SHELL=/bin/sh", "script", "--quiet", "--command",
+                          "set -m; " + job + " & read line; kill $!; wait", "/dev/null" });
 
     const auto listening = shell.readLine();
     const auto port = listening.substr (listening.rfind (' ') + 1);

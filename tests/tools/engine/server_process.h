@@ -1,6 +1,7 @@
 // The console program as a server, in a process of its own, and the configurations of its clients.
 #pragma once
 
+#include "platform/network/stream.h"
 #include "tests/engine/instance/shipped/shipped_content.h"
 #include "tests/support/child_process.h"
 
@@ -31,5 +32,19 @@ struct ServerProcess : ChildProcess
     }
 
     const std::string firstLine, port;
+};
+
+// A TCP port without a server. That of a server that has ended may be another test's by now.
+class DeadPort
+{
+public:
+    DeadPort() { EXPECT_TRUE (holder->bind ({})); }
+
+    std::string number() const { return std::to_string (holder->port()); }
+
+private:
+    // It never listens, so callers are refused.
+    const std::unique_ptr<platform::StreamListener> holder =
+        platform::StreamListener::open (platform::StreamKind::tcp);
 };
 } // namespace test

@@ -61,6 +61,15 @@ public:
         press();
     }
 
+    // The X server keeps the time, so that a busy machine doesn't make two clicks of it.
+    void doubleClick (int x, int y)
+    {
+        pointAt (x, y);
+        for (const bool down : { true, false, true, false })
+            XTestFakeButtonEvent (display.get(), Button1, down, 100);
+        run (800);
+    }
+
     void takeFocusBack()
     {
         XSetInputFocus (display.get(), Window (window.getWindowHandle()), RevertToParent, CurrentTime);
@@ -112,7 +121,7 @@ TEST (Mouse, actsInAWindowAfterAnotherInstanceClosedItsOwn)
     ShownModule left (0), right (290);
     left.close();
     right.click (895, 621);
-    EXPECT_EQ (right.value ("Mid_Solo"), 1);
+    EXPECT_TRUE (right.soonHas ("Mid_Solo", 1));
 }
 
 TEST (Mouse, choosesAPresetThoughTheHostTakesTheFocusBack)
@@ -190,9 +199,7 @@ TEST (Mouse, worksNoControlWithADoubleClickThatIsMeantForTheMenu)
     for (const auto& place : { beneathAnItem, besideTheMenu })
     {
         module.click (895, 202);
-        module.pointAt (place.x, place.y);
-        for (const bool down : { true, false, true, false })
-            module.hold (down);
+        module.doubleClick (place.x, place.y);
         EXPECT_EQ (module.value (place.control), 0) << place.control;
     }
     for (const auto& place : { beneathAnItem, besideTheMenu })

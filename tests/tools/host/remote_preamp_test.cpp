@@ -42,9 +42,9 @@ struct RemotePreamp : testing::Test
         return played;
     }
 
-    std::unique_ptr<PlayedModule> clientOf (const ServerProcess& server, std::string_view address) const
+    std::unique_ptr<PlayedModule> clientOf (std::string_view address, std::string_view port) const
     {
-        content.writeConfiguration ("ORVANTHELIUM.XML", serverKeys (address, server.port));
+        content.writeConfiguration ("ORVANTHELIUM.XML", serverKeys (address, port));
         return playing (clientModule);
     }
 
@@ -80,7 +80,7 @@ TEST_F (RemotePreamp, soundsAsAtHomeAndPlaysOnDryWhenItsServerIsKilled)
         const auto pipeNumber = std::to_string (3'000'000 + juce::Random().nextInt (1'000'000));
         ServerProcess server (ENGINE_PROGRAM, serversContent,
                               address == "." ? serverKeys (".", pipeNumber) : "");
-        const auto client = clientOf (server, address);
+        const auto client = clientOf (address, server.port);
 
         EXPECT_EQ (largestDifference (client->render (noise (8192)), atHome), 0) << address;
         server.kill();
@@ -109,7 +109,7 @@ TEST_F (RemotePreamp, neitherPlayingNorClosingHangsOnAServerThatHasStopped)
     for (const bool playsOn : { true, false })
     {
         ServerProcess server (ENGINE_PROGRAM, serversContent);
-        auto client = clientOf (server, "127.0.0.1");
+        auto client = clientOf ("127.0.0.1", server.port);
         EXPECT_NEAR (lastSampleOf (client->render (steadySide())), kSaturated, 1e-6);
 
         server.sendSignal (SIGSTOP);
@@ -131,9 +131,9 @@ TEST_F (RemotePreamp, onlyAConfiguredPortMakesTheModuleOpenASocket)
     EXPECT_EQ (socketsMade, before);
 
     // Without a server the module processes with an engine of its own.
-    ServerProcess server (ENGINE_PROGRAM, serversContent);
-    server.kill();
-    EXPECT_NEAR (lastSampleOf (clientOf (server, "127.0.0.1")->render (steadySide())), kSaturated, 1e-6);
+    const DeadPort deadPort;
+    const auto client = clientOf ("127.0.0.1", deadPort.number());
+    EXPECT_NEAR (lastSampleOf (client->render (steadySide())), kSaturated, 1e-6);
     EXPECT_GT (socketsMade, before);
 }
 #endif

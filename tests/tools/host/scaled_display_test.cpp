@@ -75,6 +75,15 @@ public:
         return { wantedSize(), sizeOf (window), sizeOf (GetWindow (window, GW_CHILD)) };
     }
 
+    // The sizes as they are at last: a busy machine may take a while to resize them.
+    std::array<Size, 3> awaitSizes (const std::array<Size, 3>& expected)
+    {
+        auto current = sizes();
+        for (int tries = 0; tries < 50 && current != expected; ++tries)
+            current = sizes();
+        return current;
+    }
+
 private:
     Size wantedSize()
     {
@@ -121,8 +130,8 @@ TEST (ScaledDisplay, showsTheWholeWindowInEveryHost)
         {
             host.moveToDisplay (scale);
             const Size scaled (std::ceil (985 * scale), std::ceil (826 * scale));
-            EXPECT_EQ (host.sizes(), (std::array { scaled, scaled, scaled }))
-                << int (when) << " at " << scale;
+            const std::array expected { scaled, scaled, scaled };
+            EXPECT_EQ (host.awaitSizes (expected), expected) << int (when) << " at " << scale;
         }
     }
 }

@@ -27,6 +27,15 @@ struct HostWindow : juce::DocumentWindow
     }
 };
 
+// Delivers messages until the condition holds. A busy machine may take seconds to open a window.
+template <typename Condition>
+bool soon (void (*run) (int milliseconds), Condition condition)
+{
+    for (int tries = 0; tries < 600 && ! condition(); ++tries)
+        run (100);
+    return condition();
+}
+
 TEST (SaveDialog, staysInFrontOfItsHostUntilItIsClosed)
 {
     const juce::ScopedJuceInitialiser_GUI messageThread;
@@ -53,12 +62,12 @@ TEST (SaveDialog, staysInFrontOfItsHostUntilItIsClosed)
     }
 
     HWND dialog = nullptr;
-    for (int tries = 0; tries < 100 && (dialog == nullptr || GetForegroundWindow() != dialog); ++tries)
+    const auto isInFront = [&]
     {
-        host.run (100);
         dialog = FindWindowW (L"#32770", nullptr);
-    }
-    ASSERT_NE (dialog, nullptr);
+        return dialog != nullptr && GetForegroundWindow() == dialog;
+    };
+    ASSERT_TRUE (soon (host.run, isInFront));
     EXPECT_EQ (GetWindow (dialog, GW_OWNER), hostHandle);
 
     // A click beside the dialog, as some hosts pass it on although their window is disabled.
@@ -68,9 +77,7 @@ TEST (SaveDialog, staysInFrontOfItsHostUntilItIsClosed)
     EXPECT_EQ (GetForegroundWindow(), dialog);
 
     PostMessageW (dialog, WM_CLOSE, 0, 0);
-    for (int tries = 0; tries < 100 && ! closed; ++tries)
-        host.run (100);
-    EXPECT_TRUE (closed);
+    EXPECT_TRUE (soon (host.run, [&] { return closed; }));
 }
 
 // Delivers messages as a host does. JUCE's own loop would tell the menu of every click.
@@ -117,6 +124,8 @@ protected:
     }
 
     static bool isOpen() { return juce::Component::getNumCurrentlyModalComponents() == 1; }
+    static bool opens() { return soon (runInHost, isOpen); }
+    static bool closes() { return soon (runInHost, std::not_fn (isOpen)); }
 
     const juce::ScopedJuceInitialiser_GUI messageThread;
     const HWND host = CreateWindowW (L"STATIC", L"host", WS_POPUP | WS_VISIBLE | SS_NOTIFY, 0, 0, 600, 400,
@@ -130,30 +139,33 @@ TEST_F (OpenMenu, closesOnAClickInTheHostsWindow)
 {
     for (const int heldMilliseconds : { 200, 10, 10 }) // a menu looks every 50 ms
     {
+        ASSERT_TRUE (opens());
         SetCursorPos (110, 110);
         runInHost (300);
         EXPECT_TRUE (isOpen());
         clickInHost (500, 300, heldMilliseconds);
-        EXPECT_FALSE (isOpen()) << heldMilliseconds;
+        EXPECT_TRUE (closes()) << heldMilliseconds;
         clickInHost (100, 100);
     }
 }
 
 TEST_F (OpenMenu, closesOnAClickWhereItWasOpenedAndChoosesElsewhere)
 {
-    ASSERT_TRUE (isOpen());
+    ASSERT_TRUE (opens());
     clickInHost (104, 104);
-    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (closes());
     EXPECT_FALSE (isChosen);
 
     clickInHost (100, 100);
+    ASSERT_TRUE (opens());
     clickInHost (110, 110);
-    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (closes());
     EXPECT_TRUE (isChosen);
 }
 
 TEST_F (OpenMenu, closesWhenAnotherProgramComesToTheFront)
 {
+    ASSERT_TRUE (opens());
     SetCursorPos (110, 110);
     runInHost (300);
     ASSERT_TRUE (isOpen());
@@ -164,15 +176,14 @@ TEST_F (OpenMenu, closesWhenAnotherProgramComesToTheFront)
     wchar_t command[] = L"notepad";
     ASSERT_TRUE (
         CreateProcessW (nullptr, command, nullptr, nullptr, FALSE, 0, nullptr, nullptr, &start, &other));
-    DWORD inFront = 0;
-    for (int tries = 0; tries < 100 && inFront != other.dwProcessId; ++tries)
+    const auto isInFront = [&]
     {
-        runInHost (100);
+        DWORD inFront = 0;
         GetWindowThreadProcessId (GetForegroundWindow(), &inFront);
-    }
-    runInHost (300);
-    EXPECT_EQ (inFront, other.dwProcessId);
-    EXPECT_FALSE (isOpen());
+        return inFront == other.dwProcessId;
+    };
+    EXPECT_TRUE (soon (runInHost, isInFront));
+    EXPECT_TRUE (closes());
 
     TerminateProcess (other.hProcess, 0);
     CloseHandle (other.hThread);
@@ -239,9 +250,7 @@ TEST (RequestToQuit, reachesTheHostAfterAnOpenSaveDialogWasClosed)
     HostWindow host;
     std::optional<juce::FileChooser> chooser (std::in_place, "Save");
     chooser->launchAsync (juce::FileBrowserComponent::saveMode, nullptr);
-    for (int tries = 0; tries < 100 && FindWindowW (L"#32770", nullptr) == nullptr; ++tries)
-        host.run (100);
-    ASSERT_NE (FindWindowW (L"#32770", nullptr), nullptr);
+    ASSERT_TRUE (soon (host.run, [] { return FindWindowW (L"#32770", nullptr) != nullptr; }));
 
     PostQuitMessage (0);
     chooser.reset();

@@ -79,8 +79,9 @@ struct Bridge : testing::Test
 {
     test::RecordingEngine engine;
     std::atomic<int> changes { 0 };
-    std::unique_ptr<VorlanAPIstatic> bridge =
-        VorlanAPIstatic::create (0, "/plug-ins/", [this] { ++changes; }, { engine.factory(), 60s, 0ms });
+    std::unique_ptr<VorlanAPIstatic> bridge = VorlanAPIstatic::create (
+        0, "/plug-ins/", [this] { ++changes; },
+        { .factory = engine.factory(), .longestWait = 60s, .pauseAfterShutdown = 0ms });
 };
 
 TEST_F (Bridge, startsTheEngineOnceAndHearsOfABootDuringTheStart)
@@ -257,7 +258,8 @@ TEST (BridgeStart, anEngineThatCannotBeMadeIsAFailedBootAndIsNotTriedAgain)
         ++tries;
         throw std::bad_alloc();
     };
-    const auto bridge = VorlanAPIstatic::create (0, "/", [&] { ++changes; }, { failing, 60s, 24h });
+    const auto bridge = VorlanAPIstatic::create (0, "/", [&] { ++changes; },
+                                                 { .factory = failing, .pauseAfterShutdown = 24h });
 
     bridge->startEngine();
     bridge->startEngine();
@@ -275,7 +277,8 @@ TEST (BridgeStart, aStartThatUsedUpTheLongestWaitLeavesTimeForTheBoot)
         std::this_thread::sleep_for (100ms);
         return engine.factory() (record);
     };
-    const auto bridge = VorlanAPIstatic::create (0, "/", [] {}, { slow, 100ms, 0ms });
+    const auto bridge = VorlanAPIstatic::create (
+        0, "/", [] {}, { .factory = slow, .longestWait = 100ms, .pauseAfterShutdown = 0ms });
 
     const auto before = std::chrono::steady_clock::now();
     bridge->startEngine();

@@ -60,6 +60,12 @@ SimulatedScreen::SimulatedScreen()
     addToDesktop (0);
 }
 
+// JUCE recognises a window by its address. The mouse would still be over the next one that gets this one's.
+SimulatedScreen::~SimulatedScreen()
+{
+    moveTo ({ -1, -1 });
+}
+
 void SimulatedScreen::show (juce::Component& content)
 {
     const auto size = content.getBoundsInParent(); // with the content's scale

@@ -18,6 +18,7 @@ public:
     static constexpr int right = juce::ModifierKeys::rightButtonModifier;
 
     SimulatedScreen();
+    ~SimulatedScreen() override;
 
     // The screen takes on the content's size. The content stays on it until it is destroyed.
     void show (juce::Component& content);
