@@ -21,8 +21,8 @@ download() {
         'Created-By: Packages' 'Release: bookworm' 'Component: main' | sort -u > sources/debian.list
     local apt=(apt-get -o Dir::Etc::sourcelist=/dev/null -o "Dir::Etc::sourceparts=$work/sources"
                -o "Dir::State::lists=$work/lists" -o Dir::Cache::pkgcache= -o Dir::Cache::srcpkgcache=
-               -o APT::Sandbox::User=root)
-    "${apt[@]}" update
+               -o APT::Sandbox::User=root -o Acquire::Retries=5)
+    "${apt[@]}" update || true # another maker's source may want a key of its own
     "${apt[@]}" source --download-only "$@"
 }
 
