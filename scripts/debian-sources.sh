@@ -21,9 +21,15 @@ download() {
         'Created-By: Packages' 'Release: bookworm' 'Component: main' | sort -u > sources/debian.list
     local apt=(apt-get -o Dir::Etc::sourcelist=/dev/null -o "Dir::Etc::sourceparts=$work/sources"
                -o "Dir::State::lists=$work/lists" -o Dir::Cache::pkgcache= -o Dir::Cache::srcpkgcache=
-               -o APT::Sandbox::User=root -o Acquire::Retries=5)
-    "${apt[@]}" update || true # another maker's source may want a key of its own
-    "${apt[@]}" source --download-only "$@"
+               -o APT::Sandbox::User=root)
+
+    local pause
+    for pause in 5 10 20 0; do # as in scripts/install-packages
+        "${apt[@]}" update || true # another maker's source may want a key of its own
+        ! "${apt[@]}" source --download-only "$@" || return 0
+        sleep $pause
+    done
+    return 1
 }
 
 # build FOLDER [CMAKE OPTION...]: a static library, into $staged, with its copyright file.

@@ -74,14 +74,6 @@ TEST (DatagramSocket, cutsWhatIsTooLongAndOutlivesASendToNobody)
     EXPECT_EQ (received->sender, own);
 }
 
-TEST (DatagramSocket, sharesNoPortThatTheSystemChose)
-{
-    const auto first = DatagramSocket::open (DatagramReach::broadcast);
-    const auto second = DatagramSocket::open (DatagramReach::broadcast);
-    ASSERT_TRUE (first->bind (0));
-    EXPECT_FALSE (second->bind (first->port()));
-}
-
 TEST (Stream, goesOnAfterAReceiveThatRanOutOfTime)
 {
     for (const auto kind : { StreamKind::tcp, StreamKind::namedPipe })

@@ -77,11 +77,17 @@ public:
     }
 
     // A busy machine may take a while to draw a menu, and only then comes to the click.
+    template <typename Condition>
+    bool soon (Condition condition)
+    {
+        for (int tries = 0; tries < 50 && ! condition(); ++tries)
+            run (100);
+        return condition();
+    }
+
     bool soonHas (const juce::String& id, float expected)
     {
-        for (int tries = 0; tries < 50 && value (id) != expected; ++tries)
-            run (100);
-        return value (id) == expected;
+        return soon ([&] { return value (id) == expected; });
     }
 
     float value (const juce::String& id)
@@ -112,7 +118,7 @@ TEST (Mouse, turnsTheKnobUnderItAfterAClickInAnotherInstance)
     const float before = right.value ("Gain_Out");
     right.pointAt (895, 415);
     right.press (Button4); // the wheel
-    EXPECT_GT (right.value ("Gain_Out"), before);
+    EXPECT_TRUE (right.soon ([&] { return right.value ("Gain_Out") > before; }));
     EXPECT_EQ (left.value ("Gain_Out"), before);
 }
 

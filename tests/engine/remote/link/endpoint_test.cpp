@@ -228,9 +228,6 @@ TEST_P (EveryTransport, aClosedPeerIsSeenAfterItsLastBytesAndKillsNobody)
 
 TEST_P (EveryTransport, hasOneListenerToAPortUntilThatOpensAnew)
 {
-    if (GetParam() == LinkTransport::udpBroadcast)
-        return;
-
     const auto first = listenOn (GetParam());
     const auto port = first->localPort();
     const auto second = openEndpoint (GetParam(), port);

@@ -14,7 +14,7 @@ struct DiscoveryPort
 
     DiscoveryPort()
     {
-        // A port that the system chooses for a socket is not shared, so another one asks for a free number.
+        // The system's choice for a socket is not shared. So one finds a free port, and the other binds that.
         if (const auto alone = platform::DatagramSocket::open (platform::DatagramReach::oneHost);
             alone->bind (0))
             number = alone->port();

@@ -60,7 +60,8 @@ SimulatedScreen::SimulatedScreen()
     addToDesktop (0);
 }
 
-// JUCE recognises a window by its address. The mouse would still be over the next one that gets this one's.
+// JUCE recognises a window by its address, which a later one may get. The mouse would be over that from the
+// start.
 SimulatedScreen::~SimulatedScreen()
 {
     moveTo ({ -1, -1 });
